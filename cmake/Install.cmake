@@ -1,0 +1,14 @@
+# What a host program needs: the two libraries, the headers, the package that find_package(Talvex)
+# finds, and the program that registers the driver.
+include(CMakePackageConfigHelpers)
+
+set(package ${CMAKE_INSTALL_LIBDIR}/cmake/Talvex)
+install(TARGETS talvex-platform EXPORT Talvex LIBRARY DESTINATION ${CMAKE_INSTALL_LIBDIR})
+install(TARGETS talvex LIBRARY DESTINATION ${CMAKE_INSTALL_LIBDIR})
+install(TARGETS talvex-register RUNTIME DESTINATION ${CMAKE_INSTALL_BINDIR})
+install(DIRECTORY include/talvex ${TALVEX_GENERATED_HEADERS}
+        DESTINATION ${CMAKE_INSTALL_INCLUDEDIR} FILES_MATCHING PATTERN "*.h")
+install(EXPORT Talvex NAMESPACE Talvex:: FILE TalvexConfig.cmake DESTINATION ${package})
+write_basic_package_version_file(${PROJECT_BINARY_DIR}/TalvexConfigVersion.cmake
+                                 COMPATIBILITY SameMajorVersion)
+install(FILES ${PROJECT_BINARY_DIR}/TalvexConfigVersion.cmake DESTINATION ${package})

@@ -1,0 +1,23 @@
+# A layer of the driver: the sources of its folder, and the layers beneath it that they may use.
+function(talvex_layer name)
+  file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/*.cpp)
+  add_library(talvex_${name} STATIC ${sources})
+  target_include_directories(talvex_${name} PUBLIC ${PROJECT_SOURCE_DIR}/src)
+  target_compile_options(talvex_${name} PRIVATE -fvisibility=hidden)
+  target_link_libraries(talvex_${name} PUBLIC ${ARGN})
+endfunction()
+
+# The tests of a layer link that layer and the ones beneath it, whole: what a file includes from a
+# higher layer is missing there.
+function(talvex_tests name)
+  file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/${name}/*.cpp)
+  add_executable(test_${name} ${sources})
+  target_include_directories(test_${name} PRIVATE ${PROJECT_SOURCE_DIR}/tests)
+  list(TRANSFORM ARGN PREPEND talvex_ OUTPUT_VARIABLE layers)
+  target_link_libraries(test_${name} PRIVATE ${layers} talvex-platform talvex_emulator
+                                             GTest::gmock_main)
+  list(JOIN layers "," joined)
+  set_target_properties(test_${name} PROPERTIES LINK_LIBRARY_OVERRIDE "WHOLE_ARCHIVE,${joined}")
+  gtest_discover_tests(test_${name} DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 120 ENVIRONMENT
+    "TALVEX_USER_DATA=${CMAKE_BINARY_DIR}/test-data/user;TALVEX_COMMON_DATA=${CMAKE_BINARY_DIR}/test-data/common")
+endfunction()

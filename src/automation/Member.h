@@ -1,0 +1,78 @@
+// The templates behind the members of the automation object. They only convert values; what takes
+// time or code stands in TVXTalvex::run, once. Members are passed as function arguments, since one
+// instance then serves all that have the same types.
+#pragma once
+
+#include <functional>
+#include <type_traits>
+
+#include "automation/Convert.h"
+#include "automation/VXTalvex.h"
+
+namespace talvex {
+
+// A value as the log shows it.
+template <class Value>
+void describe(Value value, Shown shown, Variant& text) {
+    if constexpr (std::is_same_v<Value, VARIANT>) {
+        VariantCopy(&text, &value);
+    } else if constexpr (std::is_same_v<Value, BSTR>) {
+        text = Variant(textOf(value));
+    } else if constexpr (std::is_same_v<Value, CURRENCY>) {
+        text = Variant(value);
+    } else if constexpr (std::is_same_v<Value, VARIANT_BOOL>) {
+        text = Variant(value != 0);
+    } else if constexpr (std::is_same_v<Value, ULONG>) {
+        text.vt = VT_UI4, text.ulVal = value;
+    } else if constexpr (std::is_same_v<Value, double>) {
+        text = Variant(value);
+        if (shown == Shown::Date) text.vt = VT_DATE;
+    } else {
+        text = Variant(static_cast<LONG>(value));
+    }
+}
+
+// The object that a member pointer belongs to.
+template <class Owner, class Type>
+Owner& ownerOf(TFiscalPrinter& driver, Type Owner::*) {
+    if constexpr (std::is_base_of_v<Owner, TFiscalPrinter>) {
+        return driver;
+    } else {
+        return driver.ConnectionParams();
+    }
+}
+
+template <class Owner, class Result, class Argument, class In>
+void setThrough(Owner& owner, Result (Owner::*setter)(Argument), In value) {
+    std::remove_cvref_t<Argument> argument{};
+    fromHost(value, argument);
+    (owner.*setter)(argument);
+}
+
+template <class Method, class Out>
+HRESULT TVXTalvex::call(const char* name, Method method, Out* result, Shown shown) {
+    return get(name, method, result, shown);
+}
+
+template <class Member, class Out>
+HRESULT TVXTalvex::get(const char* name, Member member, Out* value, Shown shown) {
+    return run(name, shown, value, [&](Variant* logged) {
+        toHost(std::invoke(member, ownerOf(*driver_, member)), value);
+        if (logged) describe(*value, shown, *logged);
+    });
+}
+
+template <class Member, class In>
+HRESULT TVXTalvex::set(const char* name, Member member, In value, Shown shown) {
+    return run(name, shown, this, [&](Variant* logged) {
+        auto& owner = ownerOf(*driver_, member);
+        if constexpr (std::is_member_object_pointer_v<Member>) {
+            fromHost(value, owner.*member);
+        } else {
+            setThrough(owner, member, value);
+        }
+        if (logged) describe(value, shown, *logged);
+    });
+}
+
+}  // namespace talvex

@@ -1,0 +1,20 @@
+// Text and bytes meet here and nowhere else. Every byte has a character and comes back as the same
+// byte; a character that the page does not have becomes "?".
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "platform/Bytes.h"
+
+namespace talvex {
+
+enum class CodePage { Windows1251 };
+
+// Texts of the host that stand for raw bytes hold one character of this page for each byte.
+inline constexpr CodePage AnsiPage = CodePage::Windows1251;
+
+Bytes encode(std::string_view text, CodePage page);
+std::string decode(ByteView bytes, CodePage page);
+
+}  // namespace talvex

@@ -1,0 +1,15 @@
+#include "foundation/DriverError.h"
+
+#include <fmt/format.h>
+
+#include "foundation/Texts.h"
+
+namespace talvex {
+
+void RaiseError(int code, std::string_view text) { throw EDriverError(code, std::string(text)); }
+
+EDriverError InvalidProperty(std::string_view name) {
+    return {result::InvalidProperty, fmt::format("{} {}.", GetRes(text::InvalidProperty), name)};
+}
+
+}  // namespace talvex

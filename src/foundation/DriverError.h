@@ -1,0 +1,36 @@
+// The one exception of the driver: a result code and its text, as the host will read them.
+#pragma once
+
+#include <stdexcept>
+#include <string>
+#include <string_view>
+
+namespace talvex {
+
+// Codes from 1 to 255 are the register's own.
+namespace result {
+inline constexpr int Success = 0;
+inline constexpr int NoConnection = -1;
+inline constexpr int PortUnavailable = -2;
+inline constexpr int PortBusy = -3;
+inline constexpr int AnswerLength = -7;
+inline constexpr int OtherFailure = -8;
+inline constexpr int InvalidProperty = -9;
+inline constexpr int NotSupported = -12;
+}  // namespace result
+
+class EDriverError : public std::runtime_error {
+  public:
+    EDriverError(int code, const std::string& text) : std::runtime_error(text), code_(code) {}
+    int ErrorCode() const { return code_; }
+
+  private:
+    int code_;
+};
+
+[[noreturn]] void RaiseError(int code, std::string_view text);
+
+// -9, naming the property as the host knows it.
+EDriverError InvalidProperty(std::string_view name);
+
+}  // namespace talvex

@@ -1,0 +1,75 @@
+// The log: one file for the whole process, and a small named logger for each component that writes
+// into it. Any thread may write. Writing never fails for the caller, and costs next to nothing
+// while the log is off: texts are formatted only when they will be written.
+#pragma once
+
+#include <fmt/format.h>
+
+#include <atomic>
+#include <exception>
+#include <mutex>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "platform/Bytes.h"
+#include "platform/Descriptor.h"
+#include "platform/Files.h"
+
+namespace talvex {
+
+enum class LogLevel { Trace, Info, Error, Debug };
+
+class TLogFile {
+  public:
+    bool Enabled() const { return enabled_.load(std::memory_order_relaxed); }
+    void SetEnabled(bool enabled);
+    void SetFileName(const Path& file);
+
+    void Write(LogLevel level, std::string_view text);
+
+  private:
+    bool open();
+
+    std::atomic<bool> enabled_ = false;
+    std::mutex mutex_;
+    Path file_;
+    Descriptor descriptor_;
+};
+
+TLogFile& Logger();  // lives as long as the process
+
+class TLogger {
+  public:
+    explicit TLogger(std::string name) : name_(std::move(name)) {}
+
+    template <class... Args>
+    void Info(fmt::format_string<Args...> format, Args&&... args) const {
+        write(LogLevel::Info, format, fmt::make_format_args(args...));
+    }
+    template <class... Args>
+    void Debug(fmt::format_string<Args...> format, Args&&... args) const {
+        write(LogLevel::Debug, format, fmt::make_format_args(args...));
+    }
+    template <class... Args>
+    void Error(fmt::format_string<Args...> format, Args&&... args) const {
+        write(LogLevel::Error, format, fmt::make_format_args(args...));
+    }
+
+    void WriteSeparator() const;
+    // Hexadecimal, twenty bytes a line. Hidden bytes are shown as asterisks.
+    void WriteTxData(ByteView data, const std::vector<bool>& hidden = {}) const {
+        writeData("->", data, hidden);
+    }
+    void WriteRxData(ByteView data) const { writeData("<-", data, {}); }
+
+  private:
+    void write(LogLevel level, fmt::string_view format, fmt::format_args args) const;
+    void writeData(std::string_view direction, ByteView data,
+                   const std::vector<bool>& hidden) const;
+
+    std::string name_;
+};
+
+}  // namespace talvex

@@ -1,0 +1,24 @@
+// The serial port of this computer to which a register is attached.
+#pragma once
+
+#include "link/StreamPort.h"
+
+namespace talvex {
+
+int IntToBaudRate(int index);  // bits per second; 4800 for an index that the table does not have
+
+class TComPort final : public StreamPort {
+  public:
+    explicit TComPort(TConnectionParams& params) : StreamPort(params) {}
+
+    void Open() override;
+    void Close() override;
+    bool GetOpened() override { return stream_.isOpen(); }
+    void Purge() override;
+    void Write(ByteView data) override;
+    Bytes Read(std::size_t count) override;
+    Bytes ReadEx(std::size_t count, std::int32_t timeout) override;
+    std::optional<std::uint8_t> ReadChar() override;
+};
+
+}  // namespace talvex

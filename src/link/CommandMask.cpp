@@ -1,0 +1,56 @@
+#include "link/CommandMask.h"
+
+#include <algorithm>
+
+namespace talvex {
+
+namespace {
+
+struct Secret {
+    std::size_t position = 0;  // in the command
+    std::size_t length = 0;
+};
+
+constexpr std::uint8_t keyWrite[] = {0xFE, 0xE9};
+
+Secret passwordOf(ByteView command) {
+    if (command.empty()) return {};
+    const int second = command.size() > 1 ? command[1] : -1;
+    switch (command[0]) {
+        case 0xFF: {
+            const bool without = second == 0x16 || (second >= 0x50 && second <= 0x53);
+            return without ? Secret{} : Secret{2, 4};
+        }
+        case 0xF3:
+            return {1, 8};  // the old and the new one
+        case 0x16:
+        case 0x61:
+        case 0x6B:
+        case 0xF7:
+        case 0xFC:
+        case 0xFE:
+            return {};
+        default:
+            return {1, 4};
+    }
+}
+
+}  // namespace
+
+LoggedFrame withoutSecrets(ByteView frame, std::size_t start, std::size_t length) {
+    const ByteView command = frame.subspan(start, length);
+    if (command.size() >= std::size(keyWrite) &&
+        std::equal(std::begin(keyWrite), std::end(keyWrite), command.begin()))
+        return {frame.first(start + std::size(keyWrite)), {}};
+
+    LoggedFrame logged = {frame, std::vector<bool>(frame.size())};
+    const Secret secret = passwordOf(command);
+    if (secret.length == 0) return logged;
+    const std::size_t begin = std::min(start + secret.position, frame.size());
+    const std::size_t end = std::min(begin + secret.length, frame.size());
+    std::fill(logged.hidden.begin() + begin, logged.hidden.begin() + end, true);
+    std::fill(logged.hidden.begin() + start + length, logged.hidden.end(), true);
+    return logged;
+}
+
+}  // namespace talvex

@@ -1,0 +1,20 @@
+// Keeps passwords and keys out of the log.
+#pragma once
+
+#include <vector>
+
+#include "platform/Bytes.h"
+
+namespace talvex {
+
+// What the log may show of a frame. Besides the secret itself the bytes behind the command are
+// hidden: a checksum over a short password gives it away.
+struct LoggedFrame {
+    ByteView shown;            // without the end when the command carries a key
+    std::vector<bool> hidden;  // for each byte of `shown`
+};
+
+// `start` is where the command begins in the frame, `length` how many bytes it has.
+LoggedFrame withoutSecrets(ByteView frame, std::size_t start, std::size_t length);
+
+}  // namespace talvex

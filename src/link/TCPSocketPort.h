@@ -1,0 +1,22 @@
+// The TCP connection to a register with a network interface.
+#pragma once
+
+#include "link/StreamPort.h"
+
+namespace talvex {
+
+class TTCPSocketPort final : public StreamPort {
+  public:
+    explicit TTCPSocketPort(TConnectionParams& params) : StreamPort(params) {}
+
+    void Open() override;
+    void Close() override;
+    bool GetOpened() override;
+    void Purge() override;
+    void Write(ByteView data) override;
+    Bytes Read(std::size_t count) override;
+    Bytes ReadEx(std::size_t count, std::int32_t timeout) override;
+    std::optional<std::uint8_t> ReadChar() override;
+};
+
+}  // namespace talvex

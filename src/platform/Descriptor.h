@@ -1,0 +1,31 @@
+// Owns a file descriptor of the operating system.
+#pragma once
+
+#include <unistd.h>
+
+#include <utility>
+
+namespace talvex {
+
+class Descriptor {
+  public:
+    Descriptor() = default;
+    explicit Descriptor(int descriptor) : descriptor_(descriptor) {}
+    Descriptor(Descriptor&& other) noexcept : descriptor_(std::exchange(other.descriptor_, -1)) {}
+    ~Descriptor() { reset(); }
+    Descriptor& operator=(Descriptor&& other) noexcept {
+        std::swap(descriptor_, other.descriptor_);
+        return *this;
+    }
+
+    int get() const { return descriptor_; }
+    explicit operator bool() const { return descriptor_ >= 0; }
+    void reset() {
+        if (descriptor_ >= 0) close(std::exchange(descriptor_, -1));
+    }
+
+  private:
+    int descriptor_ = -1;
+};
+
+}  // namespace talvex

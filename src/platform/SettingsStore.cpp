@@ -1,0 +1,150 @@
+#include "platform/SettingsStore.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <mutex>
+#include <nlohmann/json.hpp>
+#include <stdexcept>
+#include <system_error>
+
+#include <talvex/client.h>
+
+#include "platform/Files.h"
+#include "platform/NamedLock.h"
+
+namespace talvex {
+
+namespace {
+
+using Json = nlohmann::ordered_json;
+
+// In the file a key is an object whose name ends in '\', which no value's name does.
+constexpr char keyMark = '\\';
+
+Path fileOf(SettingsRoot root) {
+    switch (root) {
+        case SettingsRoot::User:
+            return userDataFolder() / "settings.json";
+        case SettingsRoot::Machine:
+            return commonDataFolder() / "settings.json";
+        case SettingsRoot::UserClasses:
+            return userDataFolder() / "classes.json";
+        case SettingsRoot::MachineClasses:
+            return commonDataFolder() / "classes.json";
+    }
+    throw std::logic_error("unknown settings root");
+}
+
+Json toJson(const SettingsKey& key) {
+    struct Writer {
+        Json operator()(std::int32_t value) const { return value; }
+        Json operator()(double value) const { return value; }
+        Json operator()(const std::string& value) const { return value; }
+        Json operator()(const Bytes& value) const { return value; }  // an array of numbers
+    };
+    Json json = Json::object();
+    for (const auto& [name, value] : key.values) json[name] = std::visit(Writer{}, value);
+    for (const auto& [name, child] : key.keys) json[name + keyMark] = toJson(child);
+    return json;
+}
+
+// Values of a kind that this store never writes are left out.
+SettingsKey fromJson(const Json& json) {
+    SettingsKey key;
+    for (const auto& [name, value] : json.items()) {
+        if (value.is_object() && name.ends_with(keyMark)) {
+            key.keys.emplace(name.substr(0, name.size() - 1), fromJson(value));
+        } else if (value.is_number_integer()) {
+            key.values.emplace(name, static_cast<std::int32_t>(value.get<std::int64_t>()));
+        } else if (value.is_number_float()) {
+            key.values.emplace(name, value.get<double>());
+        } else if (value.is_string()) {
+            key.values.emplace(name, value.get<std::string>());
+        } else if (value.is_array() && std::all_of(value.begin(), value.end(), [](const Json& n) {
+                       return n.is_number_unsigned() && n.get<std::uint64_t>() < 256;
+                   })) {
+            key.values.emplace(name, value.get<Bytes>());
+        }
+    }
+    return key;
+}
+
+SettingsKey readTree(const Path& file) {
+    Bytes data;
+    try {
+        data = readFile(file);
+    } catch (const std::system_error& error) {
+        if (error.code() == std::errc::no_such_file_or_directory) return {};
+        throw;
+    }
+    const Json json = Json::parse(data, nullptr, false);
+    if (!json.is_object())
+        throw std::runtime_error(fmt::format("{}: damaged settings file", file.string()));
+    return fromJson(json);
+}
+
+std::string_view withoutMarks(std::string_view path) {
+    while (path.starts_with(keyMark)) path.remove_prefix(1);
+    while (path.ends_with(keyMark)) path.remove_suffix(1);
+    return path;
+}
+
+}  // namespace
+
+bool IgnoringCase::operator()(std::string_view a, std::string_view b) const {
+    const auto lower = [](char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; };
+    return std::lexicographical_compare(a.begin(), a.end(), b.begin(), b.end(),
+                                        [&](char x, char y) { return lower(x) < lower(y); });
+}
+
+const SettingsKey* SettingsKey::find(std::string_view path) const {
+    path = withoutMarks(path);
+    if (path.empty()) return this;
+    const auto end = std::min(path.find(keyMark), path.size());
+    const auto child = keys.find(path.substr(0, end));
+    return child == keys.end() ? nullptr : child->second.find(path.substr(end));
+}
+
+SettingsKey& SettingsKey::make(std::string_view path) {
+    path = withoutMarks(path);
+    if (path.empty()) return *this;
+    const auto end = std::min(path.find(keyMark), path.size());
+    auto child = keys.find(path.substr(0, end));
+    if (child == keys.end()) child = keys.emplace(path.substr(0, end), SettingsKey{}).first;
+    return child->second.make(path.substr(end));
+}
+
+bool SettingsKey::remove(std::string_view path) {
+    path = withoutMarks(path);
+    const auto end = std::min(path.find(keyMark), path.size());
+    const auto child = keys.find(path.substr(0, end));
+    if (child == keys.end()) return false;
+    if (end < path.size()) return child->second.remove(path.substr(end));
+    keys.erase(child);
+    return true;
+}
+
+SettingsKey readSettings(SettingsRoot root) { return readTree(fileOf(root)); }
+
+void changeSettings(SettingsRoot root, const std::function<void(SettingsKey&)>& change) {
+    const Path file = fileOf(root);
+    NamedLock lock = NamedLock::besideFile(file);
+    const std::lock_guard guard(lock);
+
+    SettingsKey tree;
+    try {
+        tree = readTree(file);
+    } catch (const std::system_error&) {
+        throw;
+    } catch (const std::runtime_error&) {
+        std::filesystem::rename(file, file.string() + ".damaged");
+    }
+    change(tree);
+    const std::string text =
+        toJson(tree).dump(2, ' ', false, nlohmann::json::error_handler_t::replace) + "\n";
+    replaceFile(file, bytesOf(text),
+                root == SettingsRoot::MachineClasses ? Access::Everyone : Access::OwnerOnly);
+}
+
+}  // namespace talvex

@@ -1,0 +1,180 @@
+#include "platform/TypeInfo.h"
+
+#include <algorithm>
+
+#include <talvex/client.h>
+
+#include "platform/VariantTypes.h"
+
+namespace talvex {
+
+namespace {
+
+std::string lowerCase(std::string name) {
+    for (char& c : name)
+        if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
+    return name;
+}
+
+bool isResult(const PARAMDESC& param) { return param.flags & PARAMFLAG_RETVAL; }
+bool isOut(const PARAMDESC& param) { return param.flags & PARAMFLAG_OUT; }
+
+FUNCDESC describe(const Member& member) {
+    auto params = member.signature->params;
+    VARTYPE result = VT_VOID;
+    if (!params.empty() && isResult(params.back())) {
+        result = params.back().type;
+        params = params.first(params.size() - 1);
+    }
+    return {member.id,
+            member.kind,
+            result,
+            member.name,
+            member.secondName,
+            params.data(),
+            static_cast<ULONG>(params.size())};
+}
+
+// Puts a value that the member handed out where the caller's argument points.
+HRESULT giveBack(VARIANT& value, const VARIANT& argument) {
+    if (argument.vt == (VT_BYREF | VT_VARIANT)) {
+        auto* target = static_cast<VARIANT*>(argument.byref);
+        if (target->vt & VT_BYREF) return giveBack(value, *target);
+        if (const HRESULT cleared = VariantClear(target); FAILED(cleared)) return cleared;
+        std::swap(*target, value);
+        return S_OK;
+    }
+    const VARTYPE type = argument.vt & ~VT_BYREF;
+    Variant converted;
+    if (const HRESULT result = VariantChangeType(&converted, &value, type); FAILED(result))
+        return result;
+    VARIANT old = {};
+    old.vt = type;
+    const std::size_t size = sizeOfType(type);
+    std::memcpy(&old.llVal, argument.byref, size);
+    std::memcpy(argument.byref, &converted.llVal, size);
+    VariantInit(&converted);
+    return VariantClear(&old);
+}
+
+void fillException(EXCEPINFO& exception, HRESULT code) {
+    exception = {};
+    exception.scode = code;
+    GetErrorInfo(&exception.bstrSource, &exception.bstrDescription);
+}
+
+}  // namespace
+
+TypeInfo::TypeInfo(std::span<const Member> members) : members_(members) {
+    functions_.reserve(members.size());
+    for (std::size_t i = 0; i < members.size(); ++i) {
+        functions_.push_back(describe(members[i]));
+        ids_.emplace(lowerCase(members[i].name), members[i].id);
+        first_.emplace(members[i].id, i);
+    }
+}
+
+HRESULT TypeInfo::QueryInterface(const IID& iid, void** object) {
+    if (!object) return E_POINTER;
+    const bool known = iid == IID_IUnknown || iid == IID_ITypeInfo;
+    *object = known ? this : nullptr;
+    return known ? S_OK : E_NOINTERFACE;
+}
+
+HRESULT TypeInfo::GetFuncCount(ULONG* count) {
+    if (!count) return E_POINTER;
+    *count = static_cast<ULONG>(functions_.size());
+    return S_OK;
+}
+
+HRESULT TypeInfo::GetFuncDesc(ULONG index, const FUNCDESC** function) {
+    if (!function) return E_POINTER;
+    if (index >= functions_.size()) return DISP_E_BADINDEX;
+    *function = &functions_[index];
+    return S_OK;
+}
+
+HRESULT TypeInfo::getIDsOfNames(const char16_t* const* names, ULONG count, DISPID* ids) const {
+    if (!names || !ids) return E_POINTER;
+    // Only the first name is a member's; the others would be names of arguments, which have none.
+    HRESULT result = count == 1 ? S_OK : DISP_E_UNKNOWNNAME;
+    std::fill_n(ids, count, DISPID_UNKNOWN);
+    if (count == 0) return S_OK;
+    const auto found = names[0] ? ids_.find(lowerCase(toUtf8(names[0]))) : ids_.end();
+    if (found == ids_.end()) return DISP_E_UNKNOWNNAME;
+    ids[0] = found->second;
+    return result;
+}
+
+// The rows of one member stand together: a property's read entry, then its write entry.
+const Member* TypeInfo::find(DISPID id, WORD flags) const {
+    const auto first = first_.find(id);
+    if (first == first_.end()) return nullptr;
+    if (flags & DISPATCH_PROPERTYPUTREF) flags |= DISPATCH_PROPERTYPUT;
+    for (std::size_t i = first->second; i < members_.size() && members_[i].id == id; ++i)
+        if (members_[i].kind & flags) return &members_[i];
+    return nullptr;
+}
+
+HRESULT TypeInfo::invoke(void* object, DISPID id, WORD flags, DISPPARAMS* given, VARIANT* result,
+                         EXCEPINFO* exception, ULONG* badArgument) const {
+    const DISPPARAMS none = {};
+    const DISPPARAMS& arguments = given ? *given : none;
+    if (arguments.cArgs && !arguments.rgvarg) return E_INVALIDARG;
+
+    const Member* member = find(id, flags);
+    if (!member) return DISP_E_MEMBERNOTFOUND;
+    const bool isPut = member->kind == DISPATCH_PROPERTYPUT;
+    const bool namesValue = arguments.cNamedArgs == 1 && arguments.rgdispidNamedArgs &&
+                            arguments.rgdispidNamedArgs[0] == DISPID_PROPERTYPUT;
+    if (arguments.cNamedArgs && !(isPut && namesValue)) return DISP_E_NONAMEDARGS;
+
+    const auto params = member->signature->params;
+    const bool hasResult = !params.empty() && isResult(params.back());
+    const std::size_t expected = params.size() - hasResult;
+    if (arguments.cArgs != expected) return DISP_E_BADPARAMCOUNT;
+
+    const auto argument = [&](std::size_t i) -> VARIANT& {
+        return arguments.rgvarg[expected - 1 - i];
+    };
+    const auto refuse = [&](std::size_t i, HRESULT reason) {
+        if (badArgument) *badArgument = static_cast<ULONG>(expected - 1 - i);
+        return reason;
+    };
+
+    std::vector<Variant> values(params.size());
+    for (std::size_t i = 0; i < expected; ++i) {
+        if (isOut(params[i])) {
+            const bool pointer = argument(i).vt & VT_BYREF && argument(i).byref;
+            if (!pointer) return refuse(i, DISP_E_TYPEMISMATCH);
+            continue;
+        }
+        const HRESULT converted = params[i].type == VT_VARIANT
+                                      ? VariantCopyInd(&values[i], &argument(i))
+                                      : VariantChangeType(&values[i], &argument(i), params[i].type);
+        if (FAILED(converted)) return refuse(i, converted);
+    }
+
+    GetErrorInfo(nullptr, nullptr);  // an old one must not explain this call
+    const HRESULT called = member->signature->call(object, member->slot, values.data());
+    if (FAILED(called)) {
+        if (!exception) return called;
+        fillException(*exception, called);
+        return DISP_E_EXCEPTION;
+    }
+    for (std::size_t i = 0; i < params.size(); ++i) {
+        if (!isOut(params[i])) continue;
+        if (params[i].type != VT_VARIANT) values[i].vt = params[i].type;
+        if (i < expected) {
+            if (const HRESULT stored = giveBack(values[i], argument(i)); FAILED(stored))
+                return refuse(i, stored);
+        }
+    }
+    if (result) {
+        VariantInit(result);
+        if (hasResult) std::swap<VARIANT>(*result, values.back());
+    }
+    return called;
+}
+
+}  // namespace talvex

@@ -1,0 +1,229 @@
+// The driver as host programs meet it: created by name through the class store, called through its
+// interface table and by name, with a register at the other end of a socket.
+
+#include <dlfcn.h>
+#include <gmock/gmock.h>
+
+#include <thread>
+
+#include <talvex/client.h>
+#include <talvex/talvex.h>
+
+#include "TestFolder.h"
+#include "emulator/Register.h"
+
+using namespace talvex;
+
+namespace {
+
+HRESULT callLibrary(const char* entryPoint) {
+    void* library = dlopen(TALVEX_LIBRARY, RTLD_NOW);
+    if (!library) throw std::runtime_error(dlerror());
+    return reinterpret_cast<HRESULT (*)()>(dlsym(library, entryPoint))();
+}
+
+class Host : public testing::Test {
+  protected:
+    Host() {
+        EXPECT_EQ(callLibrary("DllRegisterServer"), S_OK);
+        driver = create<ITalvex49>("Addin.VXTalvex", IID_ITalvex49);
+    }
+
+    void connectTo(int port) {
+        driver->Set_ConnectionType(6);
+        driver->Set_UseIPAddress(VARIANT_TRUE);
+        driver->Set_IPAddress(String("127.0.0.1").get());
+        driver->Set_TCPPort(port);
+        driver->Set_Timeout(100);
+        driver->Set_Password(30);
+    }
+
+    LONG beep() {
+        LONG result = 12345;
+        EXPECT_EQ(driver->Beep(&result), S_OK);
+        LONG code = 54321;
+        driver->Get_ResultCode(&code);
+        EXPECT_EQ(code, result);
+        return result;
+    }
+
+    std::string resultText() {
+        String text;
+        driver->Get_ResultCodeDescription(text.receive());
+        return text.utf8();
+    }
+
+    DISPID idOf(const char16_t* name) {
+        DISPID id = 0;
+        const HRESULT result = driver->GetIDsOfNames(IID_NULL, &name, 1, 0, &id);
+        EXPECT_EQ(result == S_OK, id != DISPID_UNKNOWN);
+        return id;
+    }
+
+    HRESULT invoke(const char16_t* name, WORD flags, std::vector<VARIANT> arguments,
+                   Variant* result = nullptr, EXCEPINFO* exception = nullptr) {
+        DISPPARAMS params = {arguments.data(), nullptr, static_cast<ULONG>(arguments.size()), 0};
+        return driver->Invoke(idOf(name), IID_NULL, 0, flags, &params, result, exception, nullptr);
+    }
+
+    TestFolder folder;
+    emulator::Register device;
+    Ptr<ITalvex49> driver;
+};
+
+TEST_F(Host, MakesARegisterBeep) {
+    connectTo(device.listen());
+    EXPECT_EQ(beep(), 0);
+    EXPECT_EQ(resultText(), "Ошибок нет");
+    EXPECT_THAT(device.transcript(), testing::HasSubstr("H 05\nR 15\nH 02 05 13 1E 00 00 00 08\n"));
+
+    device.answer("13", "13 37");
+    EXPECT_EQ(beep(), 0x37);
+    EXPECT_EQ(resultText(), "Команда не поддерживается в данной реализации");
+}
+
+TEST_F(Host, LearnsWhyNothingBeeped) {
+    int port = 0;
+    {
+        emulator::Register gone;
+        port = gone.listen();
+    }
+    connectTo(port);
+    EXPECT_EQ(beep(), -8);
+    EXPECT_THAT(resultText(), testing::HasSubstr("Connection refused"));
+
+    connectTo(device.listen());
+    device.fallSilent(true);
+    EXPECT_EQ(beep(), -1);
+    EXPECT_EQ(resultText(), "Нет связи");
+}
+
+TEST_F(Host, FindsEveryInterfaceBehindOnePointer) {
+    const IID chain[] = {IID_ITalvex,   IID_ITalvex2,  IID_ITalvex3,  IID_ITalvex4,  IID_ITalvex6,
+                         IID_ITalvex7,  IID_ITalvex8,  IID_ITalvex9,  IID_ITalvex10, IID_ITalvex11,
+                         IID_ITalvex12, IID_ITalvex13, IID_ITalvex14, IID_ITalvex44, IID_ITalvex45,
+                         IID_ITalvex46, IID_ITalvex47, IID_ITalvex48, IID_ITalvex49};
+    for (const IID& iid : chain) {
+        Ptr<IUnknown> found;
+        EXPECT_EQ(driver->QueryInterface(iid, found.receiveVoid()), S_OK);
+        EXPECT_EQ(found.get(), driver.get());
+    }
+    Ptr<IUnknown> none;
+    EXPECT_EQ(driver->QueryInterface(IID_IClassFactory, none.receiveVoid()), E_NOINTERFACE);
+}
+
+// Programs compiled long ago call by position. These members are not built yet and say their name.
+TEST_F(Host, KeepsThePlacesOfTheInterfaceTable) {
+    const std::pair<int, std::string> places[] = {
+        {7, "AddLD"}, {951, "ClearPrintBuffer"}, {1902, "FNCloseCheckEx4"}};
+    for (const auto& [slot, name] : places) {
+        using Method = HRESULT (*)(void*, LONG*);
+        const auto method =
+            reinterpret_cast<Method>((*reinterpret_cast<void***>(driver.get()))[slot]);
+        LONG result = 0;
+        EXPECT_EQ(method(driver.get(), &result), E_NOTIMPL);
+        String source, text;
+        EXPECT_EQ(GetErrorInfo(source.receive(), text.receive()), S_OK);
+        EXPECT_EQ(text.utf8(), name + " is not built yet");
+    }
+}
+
+TEST_F(Host, CanCallByName) {
+    EXPECT_EQ(idOf(u"beep"), 2);
+    EXPECT_EQ(idOf(u"FNCLOSECHECKEX4"), 2490);
+    EXPECT_EQ(idOf(u"Гудок"), DISPID_UNKNOWN) << "second names belong to the add-in interface";
+
+    connectTo(device.listen());
+    Variant result;
+    EXPECT_EQ(invoke(u"Beep", DISPATCH_METHOD, {}, &result), S_OK);
+    EXPECT_EQ(result.utf8(), "0");
+    EXPECT_EQ(device.executed("13 1E"), 1);
+
+    EXPECT_EQ(invoke(u"Summ1", DISPATCH_PROPERTYPUT, {Variant("10,5")}), S_OK);
+    EXPECT_EQ(invoke(u"Summ1", DISPATCH_METHOD | DISPATCH_PROPERTYGET, {}, &result), S_OK);
+    EXPECT_EQ(result.vt, VT_CY);
+    EXPECT_EQ(result.utf8(), "10.5");
+
+    EXPECT_EQ(invoke(u"Beep", DISPATCH_METHOD, {Variant(LONG{1})}), DISP_E_BADPARAMCOUNT);
+    EXPECT_EQ(invoke(u"ResultCode", DISPATCH_PROPERTYPUT, {Variant(LONG{1})}),
+              DISP_E_MEMBERNOTFOUND);
+    EXPECT_EQ(invoke(u"Password", DISPATCH_PROPERTYPUT, {Variant("тридцать")}),
+              DISP_E_TYPEMISMATCH);
+}
+
+TEST_F(Host, HearsOfAFailedPropertyByNameAndText) {
+    ASSERT_EQ(driver->Set_BaudRate(10), S_OK);
+    LONG rate = 77;
+    EXPECT_EQ(driver->Get_BaudRate(&rate), E_UNEXPECTED);
+    EXPECT_EQ(rate, 77);
+
+    EXCEPINFO exception = {};
+    EXPECT_EQ(invoke(u"BaudRate", DISPATCH_PROPERTYGET, {}, nullptr, &exception), DISP_E_EXCEPTION);
+    EXPECT_EQ(exception.scode, E_UNEXPECTED);
+    String text;
+    *text.receive() = exception.bstrDescription;
+    EXPECT_EQ(text.utf8(), "Неверное значение свойства BaudRate.");
+    SysFreeString(exception.bstrSource);
+}
+
+TEST_F(Host, ReadsBackWhatItWrote) {
+    const String text("Чай \"зелёный\"");
+    driver->Set_StringForPrinting(text.get());
+    String back;
+    driver->Get_StringForPrinting(back.receive());
+    EXPECT_EQ(back.utf8(), text.utf8());
+
+    std::u16string bytes(256, u'\0');  // raw data in text: one character for each byte
+    for (int i = 0; i < 128; ++i) bytes[i] = static_cast<char16_t>(i);
+    driver->Set_LineData(String(bytes).get());
+    driver->Get_LineData(back.receive());
+    EXPECT_EQ(back.view(), bytes);
+
+    driver->Set_Price({1'005'000});
+    CURRENCY price = {};
+    driver->Get_Price(&price);
+    EXPECT_EQ(price.int64, 1'005'000);
+
+    driver->Set_UseReceiptRibbon(5);
+    VARIANT_BOOL flag = 0;
+    driver->Get_UseReceiptRibbon(&flag);
+    EXPECT_EQ(flag, VARIANT_TRUE);
+
+    EXPECT_EQ(driver->Get_Price(nullptr), E_POINTER);
+    EXPECT_EQ(driver->Beep(nullptr), E_POINTER);
+    driver->Set_StringForPrinting(nullptr);
+    driver->Get_StringForPrinting(back.receive());
+    EXPECT_EQ(back.utf8(), "");
+}
+
+TEST_F(Host, CanUndoTheRegistration) {
+    EXPECT_EQ(callLibrary("DllCanUnloadNow"), S_FALSE);
+    driver = {};
+    EXPECT_EQ(callLibrary("DllCanUnloadNow"), S_OK);
+    EXPECT_EQ(callLibrary("DllUnregisterServer"), S_OK);
+    EXPECT_THROW(create<ITalvex49>("Addin.VXTalvex", IID_ITalvex49), std::runtime_error);
+    Ptr<IUnknown> object;
+    EXPECT_EQ(CoCreateInstance(CLSID_VXTalvex, nullptr, IID_IUnknown, object.receiveVoid()),
+              REGDB_E_CLASSNOTREG);
+}
+
+class HostThreads : public Host {};
+
+TEST_F(HostThreads, MayShareAnObject) {
+    connectTo(device.listen());
+    constexpr int calls = 50;
+    std::vector<std::jthread> threads;
+    for (int t = 0; t < 4; ++t)
+        threads.emplace_back([&] {
+            for (int i = 0; i < calls; ++i) {
+                LONG result = -1;
+                driver->Beep(&result);
+                EXPECT_EQ(result, 0);
+                driver->Get_ResultCode(&result);
+            }
+        });
+    threads.clear();
+    EXPECT_EQ(device.executed("13"), 4 * calls);
+}
+
+}  // namespace

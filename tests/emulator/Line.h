@@ -1,0 +1,42 @@
+// One host's connection to the emulated register, as bytes with time-outs.
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <functional>
+#include <string>
+#include <vector>
+
+namespace emulator {
+
+using Bytes = std::vector<std::uint8_t>;
+
+// "02 05 13" or "020513" as bytes, and back with blanks.
+Bytes fromHex(const std::string& text);
+std::string toHex(const Bytes& bytes);
+
+class Line {
+  public:
+    // Owns the descriptor. `note` learns of every piece: who said it, 'H' or 'R', and what.
+    Line(int descriptor, std::function<void(char, const Bytes&)> note)
+        : descriptor_(descriptor), note_(std::move(note)) {}
+    ~Line() { hangUp(); }
+    Line(const Line&) = delete;
+    Line& operator=(const Line&) = delete;
+
+    static constexpr int nothing = -1;  // no byte in time
+    static constexpr int gone = -2;     // the connection has ended
+
+    int read(int milliseconds);
+    void write(const Bytes& bytes);
+    void heard(const Bytes& bytes) { note_('H', bytes); }
+    void cut() { cut_ = true; }  // from any thread; the reader finds the host gone
+    void hangUp();               // by the reader: the host finds the register gone
+
+  private:
+    int descriptor_;
+    std::function<void(char, const Bytes&)> note_;
+    std::atomic<bool> cut_ = false;
+};
+
+}  // namespace emulator

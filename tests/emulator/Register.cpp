@@ -1,0 +1,176 @@
+#include "emulator/Register.h"
+
+#include <arpa/inet.h>
+#include <fcntl.h>
+#include <netinet/tcp.h>
+#include <stdlib.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <stdexcept>
+
+#include "emulator/StandardProtocol.h"
+
+namespace emulator {
+
+namespace {
+
+bool beginsWith(const Bytes& bytes, const Bytes& start) {
+    return bytes.size() >= start.size() && std::equal(start.begin(), start.end(), bytes.begin());
+}
+
+}  // namespace
+
+Register::Register() {
+    answer("13", "13 00 1E");
+    answer("FE 05", "FE 00");
+}
+
+Register::~Register() {
+    for (const int listener : listening_) shutdown(listener, SHUT_RDWR);
+    acceptors_.clear();  // waits for them, so that no connection is added any more
+    disconnectAll();
+    for (const int terminal : terminals_) close(terminal);
+}
+
+Register::Connection::Connection(int descriptor, Register& device)
+    : line(descriptor, [&device](char who, const Bytes& bytes) { device.note(who, bytes); }),
+      thread([this, &device] {
+          speakStandardProtocol(line, device);
+          line.hangUp();
+      }) {}
+
+int Register::listen(int port) {
+    const int listener = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+    const int on = 1;
+    setsockopt(listener, SOL_SOCKET, SO_REUSEADDR, &on, sizeof on);
+    sockaddr_in address = {};
+    address.sin_family = AF_INET;
+    address.sin_port = htons(static_cast<std::uint16_t>(port));
+    address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    socklen_t size = sizeof address;
+    if (bind(listener, reinterpret_cast<sockaddr*>(&address), size) < 0 ||
+        ::listen(listener, 8) < 0)
+        throw std::runtime_error("cannot listen on port " + std::to_string(port));
+    getsockname(listener, reinterpret_cast<sockaddr*>(&address), &size);
+    listening_.push_back(listener);
+    acceptors_.emplace_back([this, listener] { accept(listener); });
+    return ntohs(address.sin_port);
+}
+
+void Register::accept(int listener) {
+    for (;;) {
+        const int connection = accept4(listener, nullptr, nullptr, SOCK_CLOEXEC);
+        if (connection < 0) break;
+        const int on = 1;
+        setsockopt(connection, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
+        serve(connection);
+    }
+    close(listener);
+}
+
+std::string Register::openTerminal() {
+    const int master = posix_openpt(O_RDWR | O_NOCTTY | O_CLOEXEC);
+    char name[128];
+    if (master < 0 || grantpt(master) < 0 || unlockpt(master) < 0 ||
+        ptsname_r(master, name, sizeof name) != 0)
+        throw std::runtime_error("cannot open a pseudo-terminal");
+    // While no host has the device open, reading the master would fail; this end keeps it alive.
+    terminals_.push_back(open(name, O_RDWR | O_NOCTTY | O_CLOEXEC));
+    serve(master);
+    return name;
+}
+
+void Register::serve(int descriptor) {
+    const std::lock_guard guard(mutex_);
+    connections_.emplace_back(descriptor, *this);
+}
+
+void Register::disconnectAll() {
+    std::list<Connection> ending;
+    {
+        const std::lock_guard guard(mutex_);
+        ending.swap(connections_);
+    }
+    for (Connection& connection : ending) connection.line.cut();
+}  // waits until each has hung up
+
+void Register::answer(const std::string& command, const std::string& answer) {
+    const std::lock_guard guard(mutex_);
+    answers_[fromHex(command)] = fromHex(answer);
+}
+
+void Register::misbehave(const std::string& command, Fault fault, int amount, int occurrence) {
+    const std::lock_guard guard(mutex_);
+    mishaps_.push_back({fromHex(command), fault, amount, occurrence});
+}
+
+void Register::fallSilent(bool silent) {
+    const std::lock_guard guard(mutex_);
+    silent_ = silent;
+}
+
+bool Register::silent() const {
+    const std::lock_guard guard(mutex_);
+    return silent_;
+}
+
+int Register::executed(const std::string& command) const {
+    const std::lock_guard guard(mutex_);
+    const Bytes start = fromHex(command);
+    return static_cast<int>(std::count_if(executed_.begin(), executed_.end(),
+                                          [&](const Bytes& c) { return beginsWith(c, start); }));
+}
+
+std::string Register::transcript() const {
+    const std::lock_guard guard(mutex_);
+    return transcript_;
+}
+
+void Register::clearTranscript() {
+    const std::lock_guard guard(mutex_);
+    transcript_.clear();
+}
+
+void Register::onPiece(std::function<void(const std::string&)> listener) {
+    const std::lock_guard guard(mutex_);
+    listener_ = std::move(listener);
+}
+
+void Register::note(char who, const Bytes& bytes) {
+    const std::lock_guard guard(mutex_);
+    const std::string piece = std::string(1, who) + " " + toHex(bytes);
+    transcript_ += piece + "\n";
+    if (listener_) listener_(piece);
+}
+
+Bytes Register::execute(const Bytes& command) {
+    const std::lock_guard guard(mutex_);
+    executed_.push_back(command);
+    const Bytes* best = nullptr;
+    std::size_t length = 0;
+    for (const auto& [start, answer] : answers_) {
+        if (!beginsWith(command, start) || start.size() < length) continue;
+        best = &answer;
+        length = start.size();
+    }
+    if (best) return *best;
+    Bytes refusal = {command[0]};
+    if (command[0] == 0xFF && command.size() > 1) refusal.push_back(command[1]);
+    refusal.push_back(0x37);
+    return refusal;
+}
+
+std::optional<Mishap> Register::takeMishap(const Bytes& command) {
+    const std::lock_guard guard(mutex_);
+    for (auto mishap = mishaps_.begin(); mishap != mishaps_.end(); ++mishap) {
+        if (!beginsWith(command, mishap->command) || --mishap->occurrence > 0) continue;
+        const Mishap taken = *mishap;
+        mishaps_.erase(mishap);
+        return taken;
+    }
+    return std::nullopt;
+}
+
+}  // namespace emulator

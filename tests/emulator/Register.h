@@ -1,0 +1,92 @@
+// A fiscal register to test against: it speaks over real TCP connections and pseudo-terminals,
+// answers from a table, writes down every byte, and misbehaves on request.
+//
+// It shares no encoding code with the driver, so that a mistake cannot cancel itself out. All
+// functions may be called while hosts are connected.
+#pragma once
+
+#include <functional>
+#include <list>
+#include <map>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <thread>
+#include <vector>
+
+#include "emulator/Line.h"
+
+namespace emulator {
+
+enum class Fault {
+    Deaf,        // the command never arrives: no acknowledgement, nothing executed
+    LoseAnswer,  // executed and acknowledged, but the answer goes out only when asked for
+    Late,        // the answer comes after `amount` milliseconds
+    Damage,      // byte `amount` of the answer's frame is changed
+    Twice,       // the answer goes out twice
+    Cut,         // the connection ends after `amount` bytes of the answer's frame
+};
+
+struct Mishap {
+    Bytes command;
+    Fault fault;
+    int amount;
+    int occurrence;
+};
+
+class Register {
+  public:
+    Register();
+    ~Register();
+
+    // How hosts reach it. Several connections may stand at once.
+    int listen(int port = 0);    // TCP on 127.0.0.1; gives the port, a free one for 0
+    std::string openTerminal();  // the device of a new pseudo-terminal
+    void disconnectAll();        // hosts find it gone when this returns
+
+    // Commands that begin with `command` are answered with `answer`: code, error byte, payload. The
+    // longest entry counts; a command without one gets error 0x37.
+    void answer(const std::string& command, const std::string& answer);
+
+    // The `occurrence`-th command from now on that begins so goes wrong.
+    void misbehave(const std::string& command, Fault fault, int amount = 0, int occurrence = 1);
+    void fallSilent(bool silent);  // no reaction to anything
+
+    int executed(const std::string& command) const;
+
+    // "H 05" for what the host sent, "R 15" for what the register sent, a line for each piece.
+    std::string transcript() const;
+    void clearTranscript();
+    void onPiece(std::function<void(const std::string&)> listener);  // called with each such line
+
+    // For the frame protocols: one command's work, and what is to go wrong with it.
+    Bytes execute(const Bytes& command);
+    std::optional<Mishap> takeMishap(const Bytes& command);
+    bool silent() const;
+
+  private:
+    struct Connection {
+        Connection(int descriptor, Register& device);
+        Line line;
+        std::jthread thread;
+    };
+
+    void accept(int listener);
+    void serve(int descriptor);
+    void note(char who, const Bytes& bytes);
+
+    mutable std::mutex mutex_;
+    std::map<Bytes, Bytes> answers_;
+    std::vector<Mishap> mishaps_;
+    std::vector<Bytes> executed_;
+    std::string transcript_;
+    std::function<void(const std::string&)> listener_;
+    bool silent_ = false;
+
+    std::vector<int> listening_;
+    std::vector<int> terminals_;  // the devices' own ends, held open between hosts
+    std::vector<std::jthread> acceptors_;
+    std::list<Connection> connections_;
+};
+
+}  // namespace emulator

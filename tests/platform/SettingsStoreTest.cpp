@@ -1,0 +1,86 @@
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <fstream>
+
+#include "TestFolder.h"
+#include "platform/NamedLock.h"
+#include "platform/SettingsStore.h"
+
+using namespace talvex;
+using namespace std::chrono_literals;
+
+namespace {
+
+TEST(SettingsStore, KeepsTypesAndFindsNamesInAnyCase) {
+    const TestFolder folder;
+    changeSettings(SettingsRoot::User, [](SettingsKey& root) {
+        SettingsKey& key = root.make("\\SOFTWARE\\Test\\");
+        key.values["Number"] = -5;
+        key.values["Real"] = 2.0;
+        key.values["Текст"] = std::string("\"кавычки\"\n");
+        key.values["Bytes"] = Bytes{0, 255};
+    });
+    const SettingsKey root = readSettings(SettingsRoot::User);
+    const SettingsKey* key = root.find("software\\TEST");
+    ASSERT_TRUE(key);
+    EXPECT_EQ(key->get<std::int32_t>("number"), -5);
+    EXPECT_EQ(key->get<double>("Real"), 2.0);
+    EXPECT_EQ(key->get<std::string>("Текст"), "\"кавычки\"\n");
+    EXPECT_EQ(key->get<Bytes>("Bytes"), (Bytes{0, 255}));
+    EXPECT_EQ(key->get<std::string>("Number"), std::nullopt) << "read as another type";
+
+    struct stat file = {};
+    ASSERT_EQ(stat((userDataFolder() / "settings.json").c_str(), &file), 0);
+    EXPECT_EQ(file.st_mode & 0777, 0600u);
+}
+
+TEST(SettingsStore, LosesNoChangeOfSeveralProcesses) {
+    const TestFolder folder;
+    constexpr int processes = 4, changes = 25;
+    for (int p = 0; p < processes; ++p) {
+        if (fork()) continue;
+        for (int i = 0; i < changes; ++i)
+            changeSettings(SettingsRoot::User, [&](SettingsKey& root) {
+                root.values[std::to_string(p) + "." + std::to_string(i)] = i;
+            });
+        _exit(0);
+    }
+    for (int p = 0; p < processes; ++p) wait(nullptr);
+    EXPECT_EQ(readSettings(SettingsRoot::User).values.size(), std::size_t{processes * changes});
+}
+
+TEST(SettingsStore, KeepsADamagedFileBeside) {
+    const TestFolder folder;
+    const Path file = userDataFolder() / "settings.json";
+    std::ofstream(file) << "{ half";
+    EXPECT_THROW(readSettings(SettingsRoot::User), std::runtime_error);
+    changeSettings(SettingsRoot::User, [](SettingsKey& root) { root.values["a"] = 1; });
+    EXPECT_EQ(readSettings(SettingsRoot::User).get<std::int32_t>("a"), 1);
+    EXPECT_TRUE(std::filesystem::exists(file.string() + ".damaged"));
+}
+
+TEST(NamedLock, IsFreeAgainWhenItsHolderIsKilled) {
+    const TestFolder folder;
+    int ready[2];
+    ASSERT_EQ(pipe(ready), 0);
+    const pid_t holder = fork();
+    if (holder == 0) {
+        NamedLock lock("Test");
+        lock.lock();
+        [[maybe_unused]] const auto written = write(ready[1], "x", 1);
+        pause();
+    }
+    char byte;
+    ASSERT_EQ(read(ready[0], &byte, 1), 1);
+    NamedLock lock("Test");
+    EXPECT_FALSE(lock.lockFor(30ms));
+    kill(holder, SIGKILL);
+    waitpid(holder, nullptr, 0);
+    EXPECT_TRUE(lock.lockFor(1s));
+    EXPECT_TRUE(NamedLock("Test").lockFor(0ms)) << "its thread may take it again";
+}
+
+}  // namespace
