@@ -25,27 +25,46 @@ constexpr std::array<char16_t, 128> windows1251 = {
     0x0448, 0x0449, 0x044A, 0x044B, 0x044C, 0x044D, 0x044E, 0x044F,
 };
 
-std::uint8_t toByte(char16_t character) {
+constexpr std::array<char16_t, 128> dos866 = {
+    0x0410, 0x0411, 0x0412, 0x0413, 0x0414, 0x0415, 0x0416, 0x0417, 0x0418, 0x0419, 0x041A, 0x041B,
+    0x041C, 0x041D, 0x041E, 0x041F, 0x0420, 0x0421, 0x0422, 0x0423, 0x0424, 0x0425, 0x0426, 0x0427,
+    0x0428, 0x0429, 0x042A, 0x042B, 0x042C, 0x042D, 0x042E, 0x042F, 0x0430, 0x0431, 0x0432, 0x0433,
+    0x0434, 0x0435, 0x0436, 0x0437, 0x0438, 0x0439, 0x043A, 0x043B, 0x043C, 0x043D, 0x043E, 0x043F,
+    0x2591, 0x2592, 0x2593, 0x2502, 0x2524, 0x2561, 0x2562, 0x2556, 0x2555, 0x2563, 0x2551, 0x2557,
+    0x255D, 0x255C, 0x255B, 0x2510, 0x2514, 0x2534, 0x252C, 0x251C, 0x2500, 0x253C, 0x255E, 0x255F,
+    0x255A, 0x2554, 0x2569, 0x2566, 0x2560, 0x2550, 0x256C, 0x2567, 0x2568, 0x2564, 0x2565, 0x2559,
+    0x2558, 0x2552, 0x2553, 0x256B, 0x256A, 0x2518, 0x250C, 0x2588, 0x2584, 0x258C, 0x2590, 0x2580,
+    0x0440, 0x0441, 0x0442, 0x0443, 0x0444, 0x0445, 0x0446, 0x0447, 0x0448, 0x0449, 0x044A, 0x044B,
+    0x044C, 0x044D, 0x044E, 0x044F, 0x0401, 0x0451, 0x0404, 0x0454, 0x0407, 0x0457, 0x040E, 0x045E,
+    0x00B0, 0x2219, 0x00B7, 0x221A, 0x2116, 0x00A4, 0x25A0, 0x00A0,
+};
+
+const std::array<char16_t, 128>& upperHalf(CodePage page) {
+    return page == CodePage::Dos866 ? dos866 : windows1251;
+}
+
+std::uint8_t toByte(char16_t character, const std::array<char16_t, 128>& upper) {
     if (character < 0x80) return static_cast<std::uint8_t>(character);
-    const auto found = std::find(windows1251.begin(), windows1251.end(), character);
-    return found == windows1251.end()
-               ? '?'
-               : static_cast<std::uint8_t>(0x80 + (found - windows1251.begin()));
+    const auto found = std::find(upper.begin(), upper.end(), character);
+    return found == upper.end() ? '?' : static_cast<std::uint8_t>(0x80 + (found - upper.begin()));
 }
 
 }  // namespace
 
-Bytes encode(std::string_view text, CodePage) {
+Bytes encode(std::string_view text, CodePage page) {
     const std::u16string characters = toUtf16(text);
+    const auto& upper = upperHalf(page);
     Bytes bytes(characters.size());
-    std::transform(characters.begin(), characters.end(), bytes.begin(), toByte);
+    std::transform(characters.begin(), characters.end(), bytes.begin(),
+                   [&](char16_t character) { return toByte(character, upper); });
     return bytes;
 }
 
-std::string decode(ByteView bytes, CodePage) {
+std::string decode(ByteView bytes, CodePage page) {
+    const auto& upper = upperHalf(page);
     std::u16string characters(bytes.size(), u'\0');
-    std::transform(bytes.begin(), bytes.end(), characters.begin(), [](std::uint8_t byte) {
-        return byte < 0x80 ? char16_t{byte} : windows1251[byte - 0x80];
+    std::transform(bytes.begin(), bytes.end(), characters.begin(), [&](std::uint8_t byte) {
+        return byte < 0x80 ? char16_t{byte} : upper[byte - 0x80];
     });
     return toUtf8(characters);
 }

@@ -9,7 +9,7 @@
 
 namespace talvex {
 
-enum class CodePage { Windows1251 };
+enum class CodePage { Windows1251, Dos866 };
 
 // Texts of the host that stand for raw bytes hold one character of this page for each byte.
 inline constexpr CodePage AnsiPage = CodePage::Windows1251;
