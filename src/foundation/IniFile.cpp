@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "foundation/Text.h"
 #include "foundation/TextFile.h"
 #include "platform/SettingsStore.h"
 
@@ -14,18 +15,12 @@ bool sameName(std::string_view a, std::string_view b) {
     return !less(a, b) && !less(b, a);
 }
 
-std::string_view trimmed(std::string_view text) {
-    const auto first = text.find_first_not_of(" \t");
-    if (first == std::string_view::npos) return {};
-    return text.substr(first, text.find_last_not_of(" \t") - first + 1);
-}
-
 IniFile::Entry entryOf(std::string_view line) {
     const auto sign = line.find('=');
-    const std::string_view key = trimmed(line.substr(0, sign));
+    const std::string_view key = trim(line.substr(0, sign));
     if (key.empty() || key.starts_with(';') || sign == std::string_view::npos)
         return {{}, std::string(line)};
-    return {std::string(key), std::string(trimmed(line.substr(sign + 1)))};
+    return {std::string(key), std::string(trim(line.substr(sign + 1)))};
 }
 
 std::string_view withoutQuotes(std::string_view value) {
@@ -49,7 +44,7 @@ IniFile IniFile::Load(const Path& file) {
     IniFile result;
     result.isUtf8_ = text.isUtf8;
     for (const auto& line : text.lines) {
-        const std::string_view content = trimmed(line);
+        const std::string_view content = trim(line);
         if (content.starts_with('[') && content.ends_with(']')) {
             result.sections_.push_back({std::string(content.substr(1, content.size() - 2)), {}});
             continue;

@@ -6,9 +6,9 @@
 #include <stdexcept>
 
 #include "foundation/Log.h"
+#include "foundation/Text.h"
 #include "foundation/Xml.h"
 #include "platform/Files.h"
-#include "platform/Numbers.h"
 
 namespace talvex {
 
@@ -33,7 +33,7 @@ int readStorageType(const Path& file) {
     if (!root) throw std::runtime_error("Node Root not found");
     const pugi::xml_node node = root.child("StorageType");
     if (!node) throw std::runtime_error("Node StorageType not found");
-    return textToInteger(node.text().get()).value_or(userStorage);
+    return static_cast<int>(textToInteger(node.text().get()).value_or(userStorage));
 }
 
 std::string deviceKey(int position) {

@@ -76,19 +76,9 @@ std::string withReferences(std::string_view text, CodePage page) {
     return result;
 }
 
-struct TextWriter : pugi::xml_writer {
-    std::string text;
-    void write(const void* data, std::size_t size) override {
-        text.append(static_cast<const char*>(data), size);
-    }
-};
-
-std::string save(const pugi::xml_document& document, const char* encoding) {
-    TextWriter writer;
-    writer.text = fmt::format("<?xml version=\"1.0\" encoding=\"{}\"?>\n", encoding);
-    document.save(writer, "  ", pugi::format_indent | pugi::format_no_declaration,
-                  pugi::encoding_utf8);
-    return std::move(writer.text);
+std::string withDeclaration(const pugi::xml_document& document, std::string_view encoding) {
+    return fmt::format("<?xml version=\"1.0\" encoding=\"{}\"?>\n{}", encoding,
+                       ElementText(document));
 }
 
 }  // namespace
@@ -118,11 +108,24 @@ pugi::xml_document ReadXmlFile(const Path& file) {
     fail(fmt::format("unknown encoding {}", encoding));
 }
 
-std::string XmlText(const pugi::xml_document& document) { return save(document, "UTF-8"); }
+std::string XmlText(const pugi::xml_document& document) {
+    return withDeclaration(document, "UTF-8");
+}
+
+std::string ElementText(pugi::xml_node element) {
+    struct Writer : pugi::xml_writer {
+        std::string text;
+        void write(const void* data, std::size_t size) override {
+            text.append(static_cast<const char*>(data), size);
+        }
+    } writer;
+    element.print(writer, "  ", pugi::format_indent, pugi::encoding_utf8);
+    return std::move(writer.text);
+}
 
 void WriteXmlFile(const Path& file, const pugi::xml_document& document, Access access) {
     constexpr CodePage page = CodePage::Windows1251;
-    replaceFile(file, encode(withReferences(save(document, "windows-1251"), page), page), access);
+    replaceFile(file, encode(withReferences(withDeclaration(document, "windows-1251"), page), page), access);
 }
 
 }  // namespace talvex

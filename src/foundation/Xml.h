@@ -19,6 +19,7 @@ pugi::xml_document ReadXmlFile(const Path& file);
 
 // The declaration and the indented elements, one on a line, in UTF-8.
 std::string XmlText(const pugi::xml_document& document);
+std::string ElementText(pugi::xml_node element);  // without the declaration
 
 // Replaces the file, in windows-1251. Characters outside that page become references.
 void WriteXmlFile(const Path& file, const pugi::xml_document& document, Access access);
