@@ -9,10 +9,20 @@
 
 namespace talvex {
 
-enum class CodePage { Windows1251, Dos866 };
+enum class CodePage {  // CodePage.cpp has their tables in this order
+    Windows1251,
+    Dos866,
+    Armenian,
+    ArmenianBytes,  // the host's characters stand for the register's bytes
+    Kazakh,
+    Turkmen,
+};
 
 // Texts of the host that stand for raw bytes hold one character of this page for each byte.
 inline constexpr CodePage AnsiPage = CodePage::Windows1251;
+
+// The page that the driver's code-page setting means, 0 to 5.
+CodePage devicePage(int setting);
 
 Bytes encode(std::string_view text, CodePage page);
 std::string decode(ByteView bytes, CodePage page);
