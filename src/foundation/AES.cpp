@@ -30,13 +30,12 @@ Bytes transform(ByteView data, ByteView key, ByteView vector, Direction directio
         EVP_CIPHER_CTX_new(), EVP_CIPHER_CTX_free);
     Bytes result(data.size());
     int length = 0;
-    const bool done =
-        context &&
-        EVP_CipherInit_ex(context.get(), EVP_aes_128_cbc(), nullptr, wholeKey.data(), vector.data(),
-                          static_cast<int>(direction)) &&
-        EVP_CIPHER_CTX_set_padding(context.get(), 0) &&
-        EVP_CipherUpdate(context.get(), result.data(), &length, data.data(),
-                         static_cast<int>(data.size()));
+    const bool done = context &&
+                      EVP_CipherInit_ex(context.get(), EVP_aes_128_cbc(), nullptr, wholeKey.data(),
+                                        vector.data(), static_cast<int>(direction)) &&
+                      EVP_CIPHER_CTX_set_padding(context.get(), 0) &&
+                      EVP_CipherUpdate(context.get(), result.data(), &length, data.data(),
+                                       static_cast<int>(data.size()));
     if (!done || static_cast<std::size_t>(length) != data.size())
         throw std::runtime_error("AES failed");
     return result;
@@ -79,7 +78,8 @@ Bytes PKCS7Padding(ByteView data) {
 
 std::string EncryptPass(std::string_view password) {
     if (password.empty()) return {};
-    return StrToHex2(AESEncrypt(encode(password, AnsiPage), ReadStoredKey(StoredKey::SettingsPassword)));
+    return StrToHex2(
+        AESEncrypt(encode(password, AnsiPage), ReadStoredKey(StoredKey::SettingsPassword)));
 }
 
 std::string DecryptPass(std::string_view text) {

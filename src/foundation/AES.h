@@ -1,5 +1,5 @@
-// AES-128 in CBC mode as the driver's files and peers use it: a key counts up to its 16th byte and is
-// filled up with zeros, and so is the last block of the data. Failures are std::runtime_error.
+// AES-128 in CBC mode as the driver's files and peers use it: a key counts up to its 16th byte and
+// is filled up with zeros, and so is the last block of the data. Failures are std::runtime_error.
 #pragma once
 
 #include <string>

@@ -9,7 +9,7 @@
 namespace talvex {
 
 Path GetLanguageParamsFileName();
-const std::string& GetLanguage();        // as it was when the process first asked
+const std::string& GetLanguage();         // as it was when the process first asked
 void SetLanguage(std::string_view lang);  // for processes that start from now on
 
 std::string ReadLanguage();  // what the settings file says now

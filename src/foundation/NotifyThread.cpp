@@ -7,7 +7,9 @@ namespace talvex {
 namespace {
 
 template <class Work>
-void logFailure(Work work) try { work(); } catch (const std::exception& error) {
+void logFailure(Work work) try {
+    work();
+} catch (const std::exception& error) {
     TLogger("TNotifyThread").Error("{}", error.what());
 } catch (...) {
     TLogger("TNotifyThread").Error("unknown exception");

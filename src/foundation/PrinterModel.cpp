@@ -185,7 +185,8 @@ bool IsModelType2(std::int32_t modelID) {
                                        34, 35, 36, 38, 39, 40, 41, 42, 45, 46};
     const bool result = std::binary_search(std::begin(family), std::end(family), modelID);
     if (Logger().Enabled())
-        Logger().Write(LogLevel::Debug, fmt::format("IsModelType2 {} {}", modelID, BoolToStr(result)));
+        Logger().Write(LogLevel::Debug,
+                       fmt::format("IsModelType2 {} {}", modelID, BoolToStr(result)));
     return result;
 }
 

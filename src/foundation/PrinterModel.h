@@ -1,6 +1,7 @@
 // What one model of registers has and how wide its fields are. The command layer asks all the time,
-// so a parameter is a number in an array. A model also names the cash and operating registers; those
-// names are made when someone asks. A plain value: copy it, and use one copy in one thread at a time.
+// so a parameter is a number in an array. A model also names the cash and operating registers;
+// those names are made when someone asks. A plain value: copy it, and use one copy in one thread at
+// a time.
 #pragma once
 
 #include <array>
@@ -31,18 +32,18 @@ class TPrinterModel {
     std::int32_t ModelID = 0;  // as the register reports it
 
 // GetCapFN() and SetCapFN(), GetMaxCmdLength() and so on.
-#define FLAG(id, name, value, text)                    \
+#define FLAG(id, name, value, text)                     \
     bool Get##name() const { return values_[id] != 0; } \
     void Set##name(bool value_) { SetParamValue(id, value_); }
-#define NUMBER(id, name, value, text)                       \
+#define NUMBER(id, name, value, text)                      \
     std::int32_t Get##name() const { return values_[id]; } \
     void Set##name(std::int32_t value_) { SetParamValue(id, value_); }
 #include "foundation/ModelParams.inc"
 #undef FLAG
 #undef NUMBER
 
-    // By number, as hosts know them: the parameters above, 31 (unused), the model's own ID and name,
-    // and the names of registers. A number that no parameter has raises EDriverError.
+    // By number, as hosts know them: the parameters above, 31 (unused), the model's own ID and
+    // name, and the names of registers. A number that no parameter has raises EDriverError.
     static constexpr std::int32_t UnusedID = 31, ModelIDParam = 32, NameParam = 33;
     static constexpr std::int32_t FirstRegisterName = 1000;
     using ParamValue = std::variant<std::int32_t, std::string>;

@@ -18,7 +18,8 @@ struct TPrinterModels {
     std::string Names() const;                                       // each with CR LF
 };
 
-// What is wrong with the file is logged. A missing file changes nothing, a damaged model is left out.
+// What is wrong with the file is logged. A missing file changes nothing, a damaged model is left
+// out.
 void LoadModelsXml(TPrinterModels& models, const Path& file);
 void SaveModelsXml(TPrinterModels models, const Path& file);  // throws
 

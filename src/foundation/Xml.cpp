@@ -125,7 +125,8 @@ std::string ElementText(pugi::xml_node element) {
 
 void WriteXmlFile(const Path& file, const pugi::xml_document& document, Access access) {
     constexpr CodePage page = CodePage::Windows1251;
-    replaceFile(file, encode(withReferences(withDeclaration(document, "windows-1251"), page), page), access);
+    replaceFile(file, encode(withReferences(withDeclaration(document, "windows-1251"), page), page),
+                access);
 }
 
 }  // namespace talvex
