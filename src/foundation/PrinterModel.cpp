@@ -19,6 +19,10 @@ namespace {
 
 constexpr std::int32_t capFN = 71;
 
+[[noreturn]] void unknownID(std::int64_t id) {
+    RaiseError(result::InvalidProperty, fmt::format("Invalid parameter ID, {}", id));
+}
+
 struct Param {
     std::int32_t id;
     std::string_view name;
@@ -26,35 +30,37 @@ struct Param {
     std::string_view text;
 };
 
-constexpr Param params[] = {
 #define FLAG(id, name, value, text) {id, #name, value, text},
-#define NUMBER(id, name, value, text) {id, #name, value, text},
+#define NUMBER FLAG
+constexpr Param params[] = {
 #include "foundation/ModelParams.inc"
+};
 #undef FLAG
 #undef NUMBER
-};
 
 // The names of registers are parameters too.
-}  // namespace
-
-// The names of registers are parameters too.
-struct RegisterNames {
+struct Registers {
     std::int32_t first, last;
     std::int32_t offset;  // from a register's number to its parameter's
     std::string_view name;
     std::string_view text;
     std::string (*vocabulary)(int number, bool capFN);
+
+    std::int32_t paramID(std::int64_t number) const {
+        if (number < first || number > last) unknownID(number + offset);
+        return static_cast<std::int32_t>(number) + offset;
+    }
 };
 
-namespace {
+constexpr Registers operRegisters = {
+    0, 255, 1000, "OperRegNumber", "Операционный регистр", GetOperRegisterName};
+constexpr Registers cashRegisters = {
+    0, 255, 2000, "CashRegNumber", "Денежный регистр", GetCashRegisterName};
+constexpr Registers cashRegistersEx = {
+    4096, 4522, 3000, "CashRegNumberEx", "Денежный регистр", GetCashRegisterName};
+constexpr Registers allRegisters[] = {operRegisters, cashRegisters, cashRegistersEx};
 
-constexpr RegisterNames operRegisters = {
-    1000, 1255, 1000, "OperRegNumber", "Операционный регистр", GetOperRegisterName};
-constexpr RegisterNames cashRegisters = {
-    2000, 2255, 2000, "CashRegNumber", "Денежный регистр", GetCashRegisterName};
-constexpr RegisterNames cashRegistersEx = {
-    7096, 7522, 3000, "CashRegNumberEx", "Денежный регистр", GetCashRegisterName};
-constexpr const RegisterNames* registers[] = {&operRegisters, &cashRegisters, &cashRegistersEx};
+constexpr std::int32_t firstExtendedName = cashRegistersEx.first + cashRegistersEx.offset;
 
 const Param* findParam(std::int32_t id) {
     const auto found = std::find_if(std::begin(params), std::end(params),
@@ -62,14 +68,10 @@ const Param* findParam(std::int32_t id) {
     return found == std::end(params) ? nullptr : found;
 }
 
-const RegisterNames* findRegisters(std::int32_t id) {
-    for (const RegisterNames* row : registers)
-        if (id >= row->first && id <= row->last) return row;
+const Registers* findRegisters(std::int32_t id) {
+    for (const Registers& row : allRegisters)
+        if (id >= row.first + row.offset && id <= row.last + row.offset) return &row;
     return nullptr;
-}
-
-[[noreturn]] void unknownID(std::int64_t id) {
-    RaiseError(result::InvalidProperty, fmt::format("Invalid parameter ID, {}", id));
 }
 
 std::int32_t toNumber(std::string_view text) {
@@ -102,7 +104,7 @@ void TPrinterModel::SetParamValue(std::int32_t id, std::string_view value) {
     LoadParamValue(id, value);
     if (id != capFN) return;
     namesForFN_ = GetCapFN();
-    changedNames_.erase(changedNames_.begin(), changedNames_.lower_bound(cashRegistersEx.first));
+    changedNames_.erase(changedNames_.begin(), changedNames_.lower_bound(firstExtendedName));
 }
 
 void TPrinterModel::LoadParamValue(std::int32_t id, std::string_view value) {
@@ -121,26 +123,25 @@ void TPrinterModel::LoadParamValue(std::int32_t id, std::string_view value) {
 }
 
 std::string TPrinterModel::GetOperRegName(std::int32_t number) const {
-    return registerName(operRegisters, number);
+    return registerName(operRegisters.paramID(number));
 }
 std::string TPrinterModel::GetCashRegName(std::int32_t number) const {
-    return registerName(cashRegisters, number);
+    return registerName(cashRegisters.paramID(number));
 }
 std::string TPrinterModel::GetCashRegNameEx(std::int32_t number) const {
-    return registerName(cashRegistersEx, number);
+    return registerName(cashRegistersEx.paramID(number));
 }
 
-std::string TPrinterModel::registerName(const RegisterNames& names, std::int32_t number) const {
-    const std::int64_t id = std::int64_t{names.offset} + number;
-    if (id < names.first || id > names.last) unknownID(id);
-    const auto changed = changedNames_.find(static_cast<std::int32_t>(id));
+std::string TPrinterModel::registerName(std::int32_t id) const {
+    const auto changed = changedNames_.find(id);
     if (changed != changedNames_.end()) return changed->second;
-    return names.vocabulary(number, namesForFN_ || &names == &cashRegistersEx);
+    const Registers& registers = *findRegisters(id);
+    return registers.vocabulary(id - registers.offset, namesForFN_ || id >= firstExtendedName);
 }
 
 int TPrinterModel::ParamCount() {
     int count = std::size(params);
-    for (const RegisterNames* names : registers) count += names->last - names->first + 1;
+    for (const Registers& row : allRegisters) count += row.last - row.first + 1;
     return count;
 }
 
@@ -148,9 +149,9 @@ std::optional<TModelParam> TPrinterModel::ParamByIndex(int index) const {
     if (index < 0) return std::nullopt;
     if (index < std::ssize(params)) return ParamByID(params[index].id);
     index -= std::size(params);
-    for (const RegisterNames* names : registers) {
-        const int count = names->last - names->first + 1;
-        if (index < count) return ParamByID(names->first + index);
+    for (const Registers& row : allRegisters) {
+        const int count = row.last - row.first + 1;
+        if (index < count) return ParamByID(row.first + index + row.offset);
         index -= count;
     }
     return std::nullopt;
@@ -160,22 +161,21 @@ std::optional<TModelParam> TPrinterModel::ParamByID(std::int32_t id) const {
     if (const Param* param = findParam(id))
         return TModelParam{id, std::string(param->name), GetRes(param->text),
                            fmt::to_string(values_[id]), fmt::to_string(param->value)};
-    const RegisterNames* names = findRegisters(id);
-    if (!names) return std::nullopt;
-    const std::int32_t number = id - names->offset;
-    return TModelParam{id, fmt::format("{}{}", names->name, number),
-                       fmt::format("{} {}", GetRes(names->text), number),
-                       registerName(*names, number), names->vocabulary(number, true)};
+    const Registers* registers = findRegisters(id);
+    if (!registers) return std::nullopt;
+    const std::int32_t number = id - registers->offset;
+    return TModelParam{id, fmt::format("{}{}", registers->name, number),
+                       fmt::format("{} {}", GetRes(registers->text), number), registerName(id),
+                       registers->vocabulary(number, true)};
 }
 
 std::optional<std::int32_t> TPrinterModel::ParamIDByName(std::string_view name) {
     for (const Param& param : params)
         if (param.name == name) return param.id;
-    for (const RegisterNames* names : registers) {
-        if (!name.starts_with(names->name)) continue;
-        const auto number = textToInteger(name.substr(names->name.size()));
-        const std::int64_t id = number.value_or(-1) + names->offset;
-        if (id >= names->first && id <= names->last) return static_cast<std::int32_t>(id);
+    for (const Registers& row : allRegisters) {
+        if (!name.starts_with(row.name)) continue;
+        const auto number = textToInteger(name.substr(row.name.size()));
+        if (number && *number >= row.first && *number <= row.last) return row.paramID(*number);
     }
     return std::nullopt;
 }

@@ -22,8 +22,6 @@ struct TModelParam {
     std::string DefValue;
 };
 
-struct RegisterNames;  // one kind of registers
-
 class TPrinterModel {
   public:
     TPrinterModel();  // with the defaults, for a register that no list knows
@@ -68,7 +66,7 @@ class TPrinterModel {
   private:
     static constexpr int lastParam = 84;
 
-    std::string registerName(const RegisterNames& names, std::int32_t number) const;
+    std::string registerName(std::int32_t id) const;
 
     std::array<std::int32_t, lastParam + 1> values_{};  // by number
     bool namesForFN_ = true;
