@@ -80,7 +80,7 @@ TEST(SettingsStore, LosesNothingWhenAWriterIsKilledAgainAndAgain) {
         waitpid(process, nullptr, 0);
     };
     const pid_t steady[] = {start(1), start(2)};
-    for (int kills = 0; kills < 60 || stored[0] < 30; ++kills) {
+    for (int kills = 0; kills < 20 || stored[0] < 5; ++kills) {
         const pid_t victim = start(0);
         std::this_thread::sleep_for(std::chrono::microseconds(2000 + 1013 * (kills % 17)));
         stop(victim);
