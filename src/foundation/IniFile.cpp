@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "foundation/Text.h"
-#include "foundation/TextFile.h"
+#include "foundation/TextLines.h"
 #include "platform/SettingsStore.h"
 
 namespace talvex {
@@ -40,7 +40,7 @@ auto findNamed(Items& items, Member member, std::string_view name) {
 }  // namespace
 
 IniFile IniFile::Load(const Path& file) {
-    const TextFile text = ReadTextFile(file);
+    const TextLines text = ReadTextLines(file);
     IniFile result;
     result.isUtf8_ = text.isUtf8;
     for (const auto& line : text.lines) {
@@ -56,13 +56,13 @@ IniFile IniFile::Load(const Path& file) {
 }
 
 void IniFile::Save(const Path& file, Access access) const {
-    TextFile text = {{}, isUtf8_};
+    TextLines text = {{}, isUtf8_};
     for (const auto& [name, entries] : sections_) {
         if (!name.empty()) text.lines.push_back("[" + name + "]");
         for (const auto& [key, value] : entries)
             text.lines.push_back(key.empty() ? value : key + "=" + value);
     }
-    WriteTextFile(file, text, access);
+    WriteTextLines(file, text, access);
 }
 
 std::optional<std::string> IniFile::ReadString(std::string_view section,

@@ -1,20 +1,23 @@
-// Small text files that people edit, read and replaced whole. They are in the ANSI page; one that
-// an editor saved as UTF-8 with its mark is read as such, and stays so.
+// A text file that only grows, in the ANSI page, such as the daily receipts. Any thread may write;
+// what cannot be written is dropped.
 #pragma once
 
-#include <string>
-#include <vector>
+#include <mutex>
+#include <string_view>
 
-#include "platform/Files.h"
+#include "platform/AppendFile.h"
 
 namespace talvex {
 
-struct TextFile {
-    std::vector<std::string> lines;
-    bool isUtf8 = false;
-};
+class TTextFile {
+  public:
+    void SetFileName(const Path& file);
+    void Write(std::string_view text);  // and a line end
 
-TextFile ReadTextFile(const Path& file);  // a missing file has no lines
-void WriteTextFile(const Path& file, const TextFile& text, Access access = Access::OwnerOnly);
+  private:
+    std::mutex mutex_;
+    Path name_;
+    AppendFile file_;
+};
 
 }  // namespace talvex

@@ -61,8 +61,8 @@ void TTranslation::add(const std::string& source) {
 }
 
 void TTranslation::readFiles() {
-    TextFile sources = ReadTextFile(folder_ / "DevMessages.rus");
-    TextFile translations = ReadTextFile(folder_ / "DevMessages.eng");
+    TextLines sources = ReadTextLines(folder_ / "DevMessages.rus");
+    TextLines translations = ReadTextLines(folder_ / "DevMessages.eng");
     const std::size_t count = std::max(sources.lines.size(), translations.lines.size());
     sources.lines.resize(count);
     translations.lines.resize(count);
@@ -73,8 +73,8 @@ void TTranslation::readFiles() {
 }
 
 void TTranslation::writeFiles() const {
-    WriteTextFile(folder_ / "DevMessages.rus", sources_, Access::Everyone);
-    WriteTextFile(folder_ / "DevMessages.eng", translations_, Access::Everyone);
+    WriteTextLines(folder_ / "DevMessages.rus", sources_, Access::Everyone);
+    WriteTextLines(folder_ / "DevMessages.eng", translations_, Access::Everyone);
 }
 
 }  // namespace talvex

@@ -9,7 +9,7 @@
 #include <unordered_map>
 
 #include "foundation/Folders.h"
-#include "foundation/TextFile.h"
+#include "foundation/TextLines.h"
 
 namespace talvex {
 
@@ -32,7 +32,7 @@ class TTranslation {
     void writeFiles() const;
 
     Path folder_;
-    TextFile sources_, translations_;  // as many lines each; an empty line translates nothing
+    TextLines sources_, translations_;  // as many lines each; an empty line translates nothing
     std::unordered_map<std::string, std::size_t> lines_;  // by the source in small letters
 };
 
