@@ -19,8 +19,7 @@ enum class TTagType : std::int32_t {
     ttString,
     ttSTLV,  // a container of further tags
     ttByteArray,
-    ttStringNotFixed,  // text that is never padded; among tags that were read: not in the
-                       // dictionary
+    ttStringNotFixed,  // text that is never padded; when read, a tag that the dictionary lacks
     ttFVLND,           // as ttFVLN, from a double
 };
 
