@@ -80,9 +80,11 @@ TEST(SettingsStore, LosesNothingWhenAWriterIsKilledAgainAndAgain) {
         waitpid(process, nullptr, 0);
     };
     const pid_t steady[] = {start(1), start(2)};
-    for (int kills = 0; kills < 20 || stored[0] < 5; ++kills) {
+    for (int kills = 0; kills < 20; ++kills) {
+        const int before = stored[0];
         const pid_t victim = start(0);
-        std::this_thread::sleep_for(std::chrono::microseconds(2000 + 1013 * (kills % 17)));
+        while (stored[0] == before) std::this_thread::sleep_for(100us);
+        std::this_thread::sleep_for(std::chrono::microseconds(1000 + 397 * kills));
         stop(victim);
     }
     for (const pid_t process : steady) stop(process);
