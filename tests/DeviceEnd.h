@@ -40,6 +40,13 @@ class DeviceEnd {
     talvex::Descriptor descriptor_;
 };
 
+// An entry of the port map.
+inline void nameDevice(const std::string& portName, const std::string& path) {
+    talvex::changeSettings(talvex::SettingsRoot::User, [&](talvex::SettingsKey& root) {
+        root.make("SOFTWARE\\Veltaria\\Talvex\\SerialPorts").values[portName] = path;
+    });
+}
+
 // A pseudo-terminal as a serial device. It starts in cooked mode, as terminals do.
 class Terminal : public DeviceEnd {
   public:
@@ -50,12 +57,7 @@ class Terminal : public DeviceEnd {
         ptsname_r(descriptor_.get(), name, sizeof name);
         path_ = name;
     }
-    // Also gives it a name of the port map.
-    explicit Terminal(const std::string& portName) : Terminal() {
-        talvex::changeSettings(talvex::SettingsRoot::User, [&](talvex::SettingsKey& root) {
-            root.make("SOFTWARE\\Veltaria\\Talvex\\SerialPorts").values[portName] = path_;
-        });
-    }
+    explicit Terminal(const std::string& portName) : Terminal() { nameDevice(portName, path_); }
 
     const std::string& path() const { return path_; }
 

@@ -98,7 +98,7 @@ TEST_F(ComPort, ReadsAllOrFailsInTime) {
 TEST(DevicePorts, ListsThePortsUnderTheNamesThatOpenThem) {
     const TestFolder folder;
     const Terminal ten("COM10"), nine("COM9");
-    { const Terminal gone("COM8"); }
+    nameDevice("COM8", "/dev/gone");
     EXPECT_THAT(TDevicePorts::GetSystemPortNames(), testing::HasSubstr("COM9\r\nCOM10\r\n"));
     EXPECT_THAT(TDevicePorts::GetSystemPortNames(), testing::Not(testing::HasSubstr("COM8\r\n")));
     TConnectionParams params;

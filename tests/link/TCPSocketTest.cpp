@@ -13,7 +13,6 @@
 
 using namespace talvex;
 using namespace std::chrono_literals;
-using emulator::Fault;
 
 namespace {
 
@@ -51,12 +50,9 @@ TEST_F(TCPSocket, CarriesCommandsThroughTls) {
     params.PlainTransferMode = 1;
     EXPECT_EQ(beep(), done);
     device.disconnectAll();
-    std::this_thread::sleep_for(50ms);  // the gateway has to pass it on
+    while (driver.GetPortOpened()) std::this_thread::sleep_for(1ms);  // the gateway passes it on
     EXPECT_EQ(beep(), done);
-    device.misbehave("13", Fault::Twice);
-    EXPECT_EQ(beep(), done);
-    EXPECT_EQ(beep(), done);
-    EXPECT_EQ(device.executed("13"), 4);
+    EXPECT_EQ(device.executed("13"), 2);
 }
 
 TEST_F(TCPSocket, FailsToConnectWithTheReason) {

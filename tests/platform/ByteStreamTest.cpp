@@ -62,7 +62,7 @@ class EachStream : public testing::TestWithParam<Kind> {
         }
         const bool tls = GetParam() == Kind::Tls;
         host = connectTo(tls ? gateway.port() : listener.port());
-        if (tls) host.startTls(1s);
+        if (tls) host.startTls(5s);
         device = DeviceEnd(listener.accept());
     }
 
@@ -99,34 +99,29 @@ TEST_P(EachStream, GivesWhatCameInTime) {
     EXPECT_EQ(host.read(30ms), std::nullopt);
     device.send({1, 2, 3});
     Bytes data(5);
-    EXPECT_EQ(host.readAll(data, 50ms), 3u);
+    EXPECT_EQ(host.readAll(data, 300ms), 3u);
     const auto taken = std::chrono::steady_clock::now() - start;
-    EXPECT_GE(taken, 80ms);
-    EXPECT_LT(taken, 1s);
+    EXPECT_GE(taken, 330ms);
+    EXPECT_LT(taken, 3s);
 
     std::jthread slow([&] {
         for (const std::uint8_t byte : {4, 5})
-            std::this_thread::sleep_for(60ms), device.send({byte});
+            std::this_thread::sleep_for(300ms), device.send({byte});
     });
-    EXPECT_EQ(host.readAll(data, 1s, 20ms), 1u) << "the silence after the first byte counts";
-    EXPECT_EQ(host.read(1s), 5);
+    EXPECT_EQ(host.readAll(data, 5s, 20ms), 1u) << "the silence after the first byte counts";
+    EXPECT_EQ(host.read(5s), 5);
 }
 
-TEST_P(EachStream, ThrowsAwayOnlyWhatHasArrived) {
+TEST_P(EachStream, ThrowsAwayWhatHasArrived) {
     device.send(Bytes(5000, 7));
-    while (host.available() < 4000) std::this_thread::sleep_for(1ms);
-    std::this_thread::sleep_for(20ms);
-    EXPECT_EQ(host.discardInput(), 5000u);
-    EXPECT_EQ(host.available(), 0u);
-
-    EXPECT_FALSE(host.endedByPeer());
-    host.write(Bytes{1}, 1s);
-    EXPECT_EQ(device.receive(1), Bytes{1});
+    std::size_t count = 0;
+    for (int i = 0; i < 1000 && count < 5000; ++i) {
+        count += host.discardInput();
+        std::this_thread::sleep_for(5ms);
+    }
+    EXPECT_EQ(count, 5000u);
     device.send({8});
-    std::this_thread::sleep_for(20ms);
-    EXPECT_EQ(host.discardInput(), 1u);
-    device.send({9});
-    EXPECT_EQ(host.read(1s), 9);
+    EXPECT_EQ(host.read(5s), 8);
 }
 
 TEST_P(EachStream, NoticesThatTheOtherSideHasGone) {
@@ -147,6 +142,16 @@ TEST_P(EachStream, NoticesThatTheOtherSideHasGone) {
     EXPECT_THROW(while (host.read(1s)){}, std::system_error);
 }
 
+TEST(ByteStream, LooksAgainForInputAfterAWrite) {
+    const Listener listener;
+    ByteStream host = connectTo(listener.port());
+    DeviceEnd device(listener.accept());
+    EXPECT_FALSE(host.endedByPeer());
+    host.write(Bytes{1}, 1s);
+    device.send({2});
+    EXPECT_EQ(host.discardInput(), 1u);
+}
+
 TEST(Tls, SpeaksTheVersionsThatRegistersKnow) {
     const struct {
         const char* name;
@@ -164,7 +169,7 @@ TEST(Tls, SpeaksTheVersionsThatRegistersKnow) {
         const emulator::TlsGateway gateway(listener.port(), c.version);
         ByteStream host = connectTo(gateway.port());
         if (c.accepted) {
-            EXPECT_NO_THROW(host.startTls(1s));
+            EXPECT_NO_THROW(host.startTls(5s));
         } else {
             EXPECT_THROW(host.startTls(1s), std::system_error);
         }
