@@ -1,11 +1,10 @@
 #include "link/AsyncSerialPort.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
 #include <cerrno>
 #include <system_error>
 
+#include "foundation/Format.h"
 #include "foundation/Log.h"
 
 namespace talvex {
@@ -43,7 +42,7 @@ void TAsyncSerialPort::openLine() {
         } catch (const std::system_error& error) {
             if (attempt == attempts)
                 throw std::runtime_error(
-                    fmt::format("Ошибка открытия порта {}. {}", portName_, error.code().message()));
+                    Format("Ошибка открытия порта %s. %s", portName_, error.code().message()));
             std::this_thread::sleep_for(100ms);
         }
     try {
