@@ -1,5 +1,6 @@
 // Text and bytes meet here and nowhere else. Every byte has a character and comes back as the same
-// byte; a character that the page does not have becomes "?".
+// byte, but for the Armenian and the Kazakh page, whose registers take fewer letters than they
+// give. A character that the page does not have becomes "?", on those two its low byte.
 #pragma once
 
 #include <string>

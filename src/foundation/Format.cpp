@@ -168,8 +168,10 @@ struct Shown {
 };
 
 int countFrom(const FormatValue& value) {
-    const auto* number = std::get_if<std::int64_t>(&value.value);
-    return number ? static_cast<int>(std::clamp<std::int64_t>(*number, 0, longest)) : none;
+    if (const auto* number = std::get_if<std::int64_t>(&value.value))
+        return static_cast<int>(std::clamp<std::int64_t>(*number, 0, longest));
+    const auto* number = std::get_if<std::uint64_t>(&value.value);
+    return number ? static_cast<int>(std::min<std::uint64_t>(*number, longest)) : none;
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include "foundation/DriverError.h"
 #include "foundation/Texts.h"
 #include "link/ComPort.h"
+#include "link/DevicePorts.h"
 #include "link/PrinterProtocol.h"
 #include "link/TCPSocketPort.h"
 
@@ -17,6 +18,8 @@ std::unique_ptr<IPrinterProtocol> createProtocol(std::shared_ptr<ISerialPort> po
 
 TLocalDriver::TLocalDriver(TConnectionParams& params)
     : port_(std::make_shared<TComPort>(params)), protocol_(createProtocol(port_, params)) {}
+
+std::string TLocalDriver::GetPortNames() { return TDevicePorts::GetSystemPortNames(); }
 
 TTCPSocketDriver::TTCPSocketDriver(TConnectionParams& params)
     : port_(std::make_shared<TTCPSocketPort>(params)), protocol_(createProtocol(port_, params)) {}

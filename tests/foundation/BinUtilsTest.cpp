@@ -113,7 +113,7 @@ TEST(BinStream, ReadsZerosBehindTheEnd) {
     EXPECT_EQ(stream.ReadString(), Bytes());
 }
 
-TEST(Currency, TravelsAsTextUnderEveryLocale) {
+TEST(Currency, TravelsAsText) {
     EXPECT_EQ(StrToCurrency("12.50"), Currency{125'000});
     EXPECT_EQ(CurrencyToStr({125'000}), "12.50");
     for (const char* wrong : {"", "12,50", "1,234.50", "12.5 x"})

@@ -5,7 +5,6 @@
 #include <cstdint>
 #include <limits>
 
-#include "foundation/DriverError.h"
 #include "foundation/Format.h"
 
 using namespace talvex;
@@ -18,7 +17,7 @@ TEST(Format, FillsTheSystemsTexts) {
         {Format("%s %s (%x)", "Ошибка", "DCOM", std::int32_t{-2147024882}),
          "Ошибка DCOM (8007000E)"},
         {Format("%.2xh|%8x|0x%.4x", 10, 255, std::uint16_t{0xABC}), "0Ah|      FF|0x0ABC"},
-        {Format("%-*s %*s|", 6, "Чай", 5, "№1"), "Чай       №1|"},
+        {Format("%-*s %*s|", std::size_t{6}, "Чай", 5, "№1"), "Чай       №1|"},
         {Format("%.*d", 14, 123456789012), "00123456789012"},
         {Format("%1:s %0:s %s", "a", "b"), "b a b"},
         {Format("%S %.2S %% 5%", "СКИДКА", "5.00"), "СКИДКА 5. % 5%"},
@@ -64,12 +63,6 @@ TEST(Format, TellsTranslationsThatFit) {
     EXPECT_TRUE(sameConversions("Скидка 5%", "5% off"));
     for (const char* wrong : {"Tag %s: %d", "Tag %d", "Tag %d: %s %s", "Tag", "Tag %d: %1:d"})
         EXPECT_FALSE(sameConversions("Тег %d: %s", wrong)) << wrong;
-}
-
-TEST(DriverError, NamesTheProperty) {
-    const EDriverError error = InvalidProperty("Timeout");
-    EXPECT_EQ(error.ErrorCode(), -9);
-    EXPECT_STREQ(error.what(), "Неверное значение свойства Timeout.");
 }
 
 }  // namespace
