@@ -18,6 +18,9 @@ inline constexpr std::string_view AnswerLength = "Неверная длина о
 inline constexpr std::string_view InvalidProperty = "Неверное значение свойства";
 inline constexpr std::string_view NotSupported = "Не поддерживается в данной версии драйвера";
 inline constexpr std::string_view Command = "Команда";
+inline constexpr std::string_view DeviceName = "Устройство №";
+inline constexpr std::string_view TooManyDevices =
+    "Количество логических устройств не может быть больше 256.";
 }  // namespace text
 
 }  // namespace talvex
