@@ -34,7 +34,6 @@ inline constexpr std::string_view DeviceNumber = "Устройство №";
 inline constexpr std::string_view ReadParamsFailed = "Ошибка чтения параметров: ";
 inline constexpr std::string_view WriteParamsFailed = "Ошибка записи параметров: ";
 inline constexpr std::string_view Command = "Команда";
-inline constexpr std::string_view DeviceName = "Устройство №";
 inline constexpr std::string_view TooManyDevices =
     "Количество логических устройств не может быть больше 256.";
 }  // namespace text
