@@ -20,7 +20,7 @@ namespace talvex {
 
 // What a host set and read. Commands that the driver sends on its own account leave it as it was.
 struct CopiedState {
-    std::int32_t FLastFMRecordType{}, FPassword{}, RegistryParamType{}, PreviousECRMode{},
+    std::int32_t FLastFMRecordType{}, FPassword{}, FPassw{}, RegistryParamType{}, PreviousECRMode{},
         PrinterHeadTemperature{}, UpdateKeysResultCode{}, UpdateKeysStatus{}, FWUpdateFFDParams{2},
         FWUpdateFFDWaitInterval{3}, MarkingType2{}, CheckSum{}, DataOffset{}, NotificationCount{},
         NotificationNumber{}, NotificationSize{}, MeasureUnit{}, FWUpdDelayAfterReboot{},
@@ -136,7 +136,7 @@ struct CopiedState {
         BrisvanErrorMessage, BrisvanParamName, BrisvanProcessingPaymentID,
         BrisvanProcessingResponse, BrisvanServerPaymentID, QRDisplayText, BrisvanKDevice,
         BrisvanServerURL, BrisvanParamValue, MCScannerDeviceName;
-    Bytes DocumentData, TLVData, TagValueBin, FPassw, LineData, DataBlock, TransferBytes;
+    Bytes DocumentData, TLVData, TagValueBin, LineData, DataBlock, TransferBytes;
     Variant ModelParamValue;
     std::array<std::uint8_t, 96> Banknotes{};
 };
@@ -204,7 +204,8 @@ struct KeptState {
 struct TDriverState : CopiedState, KeptState {
     void Assign(const TDriverState& source) { static_cast<CopiedState&>(*this) = source; }
 
-    void Set_Password(std::int32_t value) { FPassword = value; }
+    // Commands go out with FPassw: FPassword may show one that the register has told.
+    void Set_Password(std::int32_t value) { FPassword = FPassw = value; }
     void Set_SlipStringInterval(std::int32_t value) {
         FSlipStringInterval = value;
         Intervals.fill(static_cast<std::uint8_t>(value));

@@ -105,7 +105,7 @@ int TFiscalPrinter::SendCommand(const Bytes& command) {
 
     int code = result::Success;
     try {
-        prepareFor(record.Code);
+        prepareFor(command);
         record.Timeout = GetCmdTimeout(record.Code);
         if (Logger().Enabled()) {
             record.Name = fmt::format("{}: {:02X}h, {}", GetRes(text::Command), record.Code,
@@ -131,10 +131,10 @@ int TFiscalPrinter::SendCommand(const Bytes& command) {
 }
 
 // What must be known of the register before this command and its answer make sense.
-void TFiscalPrinter::prepareFor(std::uint16_t code) {
-    if (asksForModel(code)) return;
+void TFiscalPrinter::prepareFor(ByteView command) {
+    if (asksForModel(codeOf(command))) return;
     GetPrinterModel();
-    const AnswerLayout* layout = findAnswerLayout(code);
+    const AnswerLayout* layout = findAnswerLayout(command);
     if (layout && layout->carriesSums) GetSummFactor();
 }
 
@@ -166,7 +166,7 @@ int TFiscalPrinter::DecodeOutput(const TCommandRec& record) {
 
     const bool errorText = record.Code == 0x6B && !ownErrorRequest_;
     if (!errorText) ClearResult();
-    decodeAnswer(*this, record.Code, {record.Command, answer.subspan(errorAt + 1)});
+    decodeAnswer(*this, {record.Command, answer.subspan(errorAt + 1)});
     return result::Success;
 }
 
@@ -198,7 +198,7 @@ void TFiscalPrinter::callHooks(std::uint16_t code, void (TDriverPlugins::*hook)(
 
 void TFiscalPrinter::noteExchange(const TCommandRec& record, int code) {
     if (isTaxCommand(record.Code)) {
-        devices_.FLDTaxPassword = FPassword;
+        devices_.FLDTaxPassword = FPassw;
         devices_.FLDIsEnteredTaxPassword = true;
     }
     const bool failedErrorRequest = record.Code == 0x6B && code > 0 && !ownErrorRequest_;
