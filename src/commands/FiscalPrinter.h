@@ -48,6 +48,12 @@ class TFiscalPrinter : public TDriverState {
     void SetFirmwareUpdate(const IFirmwareUpdate* update) { firmwareUpdate_ = update; }
     std::string_view nameOfProperty(const void* field) const;
 
+    // For what the driver does on its own account, from any thread: one command and the payload of
+    // its answer. It raises what fails, and changes neither the host's properties nor its results.
+    // Whoever needs several commands in a row holds the lock around them.
+    FairLock& SendLock() { return sendLock_; }
+    Bytes Execute(const ::talvex::Command& command);
+
     // Results and state
     int ClearResult();
     int HandleException(const std::exception& error);
@@ -236,6 +242,7 @@ class TFiscalPrinter : public TDriverState {
     int Send(const ::talvex::Command& command);
     int DoSend(const Bytes& command);
     int SendCommand(const Bytes& command);
+    TCommandRec announce(const Bytes& command) const;
     void exchange(TCommandRec& record);
     int DecodeOutput(const TCommandRec& record);
     int GetCmdTimeout(std::uint16_t code) const;
