@@ -7,6 +7,7 @@
 #include "commands/AnswerLayouts.h"
 #include "foundation/DriverError.h"
 #include "platform/Date.h"
+#include "platform/Files.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size);
 
@@ -180,6 +181,25 @@ TEST(Answers, SurviveDamage) {
                     LLVMFuzzerTestOneInput(damaged.data(), damaged.size());
                 }
         }
+}
+
+TEST(Answers, StatusBitsAreNamedInTheLog) {
+    const TestFolder folder;
+    TFiscalPrinter printer;
+    const std::filesystem::path file = folder.path() / "status.log";
+    Logger().SetFileName(file);
+    Logger().SetEnabled(true);
+    decodeAnswer(printer, {fromHex("D0 1E000000"),
+                           fromHex("1E 1D0218 0B1E05 0700 2A000000 01000200 03000400 1D0218 081E00 "
+                                   "102700000000 21 00 00 00 00 00 00 00 0A")});
+    Logger().SetEnabled(false);
+    const Bytes log = readFile(file);
+    const std::string_view text = charactersOf(log);
+    for (const char* line :
+         {"IBM Open session Date: 29.02.24", "IBM cash total 100.00", "IBM Status byte 1 = 21",
+          " [+] Command complete", " [ ] Left home position", " [+] Ribbon cover open",
+          "IBM Flags = 0A", " [ ] Activated", " [+] Session opened"})
+        EXPECT_NE(text.find(line), text.npos) << line;
 }
 
 class AnswersOfRegister : public PrinterFixture {};
