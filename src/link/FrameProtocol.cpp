@@ -9,9 +9,7 @@
 
 namespace talvex {
 
-void FrameProtocol::noConnection() {
-    RaiseError(result::NoConnection, GetRes(text::NoConnection));
-}
+void FrameProtocol::noConnection() { RaiseError(result::NoConnection, GetRes(text::NoConnection)); }
 
 void FrameProtocol::refuseLongerThan(std::size_t most, ByteView command) {
     if (command.size() > most)

@@ -1,5 +1,5 @@
-// What the frame protocols have in common: bytes to and from the port with their lines in the log, and
-// the record of the exchange.
+// What the frame protocols have in common: bytes to and from the port with their lines in the log,
+// and the record of the exchange.
 #pragma once
 
 #include <memory>

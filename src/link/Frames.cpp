@@ -129,8 +129,8 @@ Frame decodeFrame2(ByteView received) {
         if (byte == escape) {
             if (++next == received.end()) break;
             if (*next != escapedStart && *next != escapedEscape)
-                return {.badEscape = body.size() >= DataInBody2 &&
-                                     body.size() < whole - checksumSize};
+                return {.badEscape =
+                            body.size() >= DataInBody2 && body.size() < whole - checksumSize};
             byte = *next == escapedStart ? FrameStart2 : escape;
         }
         body.push_back(byte);

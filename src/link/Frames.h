@@ -1,5 +1,5 @@
-// The frames of the three protocols, as functions over bytes that know nothing of lines, time-outs or
-// numbers already used. A decoder takes what has come so far, from any peer, in any state.
+// The frames of the three protocols, as functions over bytes that know nothing of lines, time-outs
+// or numbers already used. A decoder takes what has come so far, from any peer, in any state.
 #pragma once
 
 #include <cstddef>
@@ -11,16 +11,18 @@ namespace talvex {
 inline constexpr std::uint8_t FrameStart = 0x02, FrameStart2 = 0x8F, FrameStart3 = 0x82;
 
 struct Frame {
-    std::size_t missing = 0;  // at least so many bytes are still to come; until then nothing else holds
-    bool valid = false;       // whole and undamaged
-    bool badEscape = false;   // damaged so that a pair of the data has no meaning
+    std::size_t missing =
+        0;               // at least so many bytes are still to come; until then nothing else holds
+    bool valid = false;  // whole and undamaged
+    bool badEscape = false;  // damaged so that a pair of the data has no meaning
     std::uint16_t number = 0;
     std::uint16_t checksum = 0;  // as received
     std::uint16_t expected = 0;  // over what was received
     Bytes data;
 };
 
-// Standard: start byte, length, data, XOR of length and data. Plain transfer has length and data only.
+// Standard: start byte, length, data, XOR of length and data. Plain transfer has length and data
+// only.
 inline constexpr std::size_t LongestCommand = 0xFF;
 std::uint8_t checksum(ByteView data);
 Bytes encodeFrame(ByteView data);

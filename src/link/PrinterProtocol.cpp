@@ -152,8 +152,8 @@ void TPrinterProtocol::sendFrame(const TCommandRec& command) {
 }
 
 // False when the register has refused the frame, which is then sent again. The command must not run
-// twice, so a NAK counts only when it stands alone: one before an ACK answers an ENQ that the register
-// was late to read, one amid other bytes belongs to an answer whose ACK was damaged.
+// twice, so a NAK counts only when it stands alone: one before an ACK answers an ENQ that the
+// register was late to read, one amid other bytes belongs to an answer whose ACK was damaged.
 bool TPrinterProtocol::frameAccepted() {
     Reply reply = Reply::None;
     bool noise = false;
@@ -172,8 +172,8 @@ bool TPrinterProtocol::frameAccepted() {
     return true;
 }
 
-// `asked` is the command whose answer is wanted; without one any is taken. Another command's is an old
-// one that was lost: refused like a damaged one, it makes the register keep what it has.
+// `asked` is the command whose answer is wanted; without one any is taken. Another command's is an
+// old one that was lost: refused like a damaged one, it makes the register keep what it has.
 bool TPrinterProtocol::readAnswerFrame(const TCommandRec* asked) try {
     answer_.clear();
     const std::size_t start = received_.size();
@@ -194,7 +194,8 @@ bool TPrinterProtocol::readAnswerFrame(const TCommandRec* asked) try {
     return false;
 }
 
-// Leaves the answer empty where nothing can be asked; the caller reports that as an answer too short.
+// Leaves the answer empty where nothing can be asked; the caller reports that as an answer too
+// short.
 void TPrinterProtocol::readLostAnswer(const TCommandRec& command) {
     if (params_.MaxAnsCount < 2) {
         logger_.Debug("No Answer. MaxAnsCount = 1");

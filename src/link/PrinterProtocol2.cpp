@@ -95,7 +95,8 @@ Frame TPrinterProtocol2::readAnswer(std::int32_t timeout) {
     const auto deadline = Clock::now() + std::chrono::milliseconds(timeout);
     for (;;) {
         Frame answer = readFrame(deadline, timeout);
-        // The previous answer once more. Taken for a lost number, it would make the command run twice.
+        // The previous answer once more. Taken for a lost number, it would make the command run
+        // twice.
         if (answer.number != static_cast<std::uint16_t>(frameNumber_ - 1)) return answer;
         logger_.Debug("Late answer {}", answer.number);
     }
@@ -114,7 +115,12 @@ Frame TPrinterProtocol2::readFrame(Clock::time_point deadline, std::int32_t time
         if (frame.badEscape) throw std::runtime_error("Некорректный формат пакета");
         if (frame.missing == 0 || Clock::now() > deadline + std::chrono::milliseconds(timeout))
             noConnection();
-        receive(frame.missing, timeout);
+        try {
+            receive(frame.missing, timeout);
+        } catch (const std::exception& error) {
+            logger_.Error("{}", error.what());
+            noConnection();
+        }
     }
 }
 

@@ -1,5 +1,6 @@
 // Protocol 2.0: no handshake; every command frame has a number, which its answer repeats, so that a
-// frame sent again does not run twice. An empty frame asks for the number that the register has reached.
+// frame sent again does not run twice. An empty frame asks for the number that the register has
+// reached.
 #pragma once
 
 #include <chrono>
@@ -17,8 +18,8 @@ class TPrinterProtocol2 final : public FrameProtocol {
     void Send(TCommandRec& command) override;
     Bytes Encode(ByteView data) const override;
     void Sync() override;
-    // Another program may have used the register since. Under a number that it has taken, the register
-    // would answer this program's command without running it.
+    // Another program may have used the register since. Under a number that it has taken, the
+    // register would answer this program's command without running it.
     void Reset() override { synchronized_ = false; }
 
   private:

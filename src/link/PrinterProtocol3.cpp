@@ -95,9 +95,11 @@ bool TPrinterProtocol3::readAnswer(Bytes& answer) {
         const ByteView bytes = ByteView(received_).subspan(start);
         Frame frame = decodeFrame3(bytes, frameNumber_);
         if (frame.missing == 0) {
-            logger_.Debug("CRC16 = {:02X} {:02X}", frame.checksum >> 8, frame.checksum & 0xFF);
+            const int high = frame.checksum >> 8, low = frame.checksum & 0xFF;
+            if (frame.valid) logger_.Debug("CRC16 = {:02X} {:02X}", high, low);
             if (frame.checksum != frame.expected)
-                logger_.Error("CRC16 expected {:04X}", frame.expected);
+                logger_.Error("CRC16 = {:02X} {:02X}, computed {:02X} {:02X}", high, low,
+                              frame.expected >> 8, frame.expected & 0xFF);
             answer = std::move(frame.data);
             return frame.valid;
         }

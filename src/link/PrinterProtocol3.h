@@ -1,6 +1,6 @@
-// Protocol 3.0, of the newer registers with several channels. It is selected anew before every command;
-// a frame is neither acknowledged nor repeated, and a command without a valid answer is left with an
-// empty one.
+// Protocol 3.0, of the newer registers with several channels. It is selected anew before every
+// command; a frame is neither acknowledged nor repeated, and a command without a valid answer is
+// left with an empty one.
 #pragma once
 
 #include "link/FrameProtocol.h"

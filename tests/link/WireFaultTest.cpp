@@ -1,0 +1,115 @@
+// Every byte of an exchange, lost, doubled, changed, late, or the last one before the line ends: no
+// failure may pass for a success, no command may run twice, and the next command must succeed.
+
+#include <gmock/gmock.h>
+
+#include <algorithm>
+#include <future>
+#include <vector>
+
+#include "TestFolder.h"
+#include "Till.h"
+
+using namespace talvex;
+using emulator::Protocol;
+using emulator::Slip;
+
+namespace {
+
+const std::string first = "13 1E 00 00 00 8F", second = "13 1E 00 00 00 02";
+const std::string firstAnswer = "13 00 15 06 9F", secondAnswer = "13 00 1E 02 02";
+
+struct Line {
+    const char* name;
+    Protocol protocol;
+    bool serial;
+};
+
+std::unique_ptr<Till> tillOn(const Line& line, int number) {
+    auto till = std::make_unique<Till>(line.protocol, line.serial ? number : 0);
+    till->device.answer(first, firstAnswer);
+    till->device.answer(second, secondAnswer);
+    // Shorter than a byte can be late.
+    till->params.Timeout = till->commandTimeout = 200;
+    return till;
+}
+
+int bytesSaid(const std::string& transcript, char who) {
+    int count = 0;
+    for (std::size_t at = 0; at < transcript.size(); at = transcript.find('\n', at) + 1)
+        if (transcript[at] == who) count += (transcript.find('\n', at) - at - 1) / 3;
+    return count;
+}
+
+// Empty when all went well.
+std::string troubleWith(const Line& line, int number, char who, int position, Slip slip) try {
+    const auto till = tillOn(line, number);
+    till->device.disturb(who, position, slip);
+    std::string answer;
+    try {
+        answer = till->answer(first);
+    } catch (const std::exception&) {
+        // A failure that says so is all right.
+    }
+    std::string trouble;
+    if (!answer.empty() && answer != firstAnswer) trouble += "answered " + answer + "; ";
+    if (till->device.executed(first) > 1) trouble += "ran twice; ";
+    if (!answer.empty() && till->device.executed(first) == 0) trouble += "never ran; ";
+    // The register is well again, only this computer may be busy.
+    till->params.Timeout = till->commandTimeout = 3000;
+    try {
+        const std::string next = till->answer(second);
+        if (next != secondAnswer) trouble += "then answered " + next + "; ";
+    } catch (const std::exception& error) {
+        trouble += std::string("then failed: ") + error.what() + "; ";
+    }
+    return trouble.empty() ? trouble : trouble + "\n" + till->device.transcript();
+} catch (const std::exception& error) {
+    return error.what();
+}
+
+class WireFaults : public testing::TestWithParam<Line> {};
+
+TEST_P(WireFaults, NeitherDeceiveNorLast) {
+    const TestFolder folder;
+    const Line& line = GetParam();
+    int number = 1;
+    const auto sample = tillOn(line, number);
+    ASSERT_EQ(sample->answer(first), firstAnswer);
+    const std::string transcript = sample->device.transcript();
+
+    struct Case {
+        std::string name;
+        std::future<std::string> trouble;
+    };
+    std::vector<Case> cases;
+    const std::pair<const char*, Slip> slips[] = {{"missing", Slip::Missing},
+                                                  {"doubled", Slip::Doubled},
+                                                  {"changed", Slip::Changed},
+                                                  {"delayed", Slip::Delayed},
+                                                  {"the end", Slip::HangUp}};
+    for (const char who : {'H', 'R'})
+        for (int position = 0; position < bytesSaid(transcript, who); ++position)
+            for (const auto& [name, slip] : slips) {
+                if (slip == Slip::HangUp && line.serial) continue;
+                cases.push_back({std::string(1, who) + std::to_string(position) + " " + name,
+                                 std::async(std::launch::async, troubleWith, line, ++number, who,
+                                            position, slip)});
+            }
+    ASSERT_GT(cases.size(), 50u);
+    for (Case& each : cases) {
+        const std::string trouble = each.trouble.get();
+        EXPECT_TRUE(trouble.empty()) << each.name << ": " << trouble;
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(Lines, WireFaults,
+                         testing::Values(Line{"StandardTcp", Protocol::Standard, false},
+                                         Line{"StandardSerial", Protocol::Standard, true},
+                                         Line{"SecondTcp", Protocol::Second, false},
+                                         Line{"SecondSerial", Protocol::Second, true},
+                                         Line{"ThirdTcp", Protocol::Third, false},
+                                         Line{"ThirdSerial", Protocol::Third, true}),
+                         [](const auto& info) { return std::string(info.param.name); });
+
+}  // namespace
