@@ -25,6 +25,10 @@ void sendAnswer(Line& line, Bytes frame, const Mishap& mishap) {
     if (mishap.fault == Fault::Cut) line.cut();
 }
 
+void babble(Line& line, Register&) {
+    while (line.read(1) != Line::gone) line.write({0x05});
+}
+
 unsigned crc16(const Bytes& bytes, unsigned polynomial) {
     unsigned crc = 0xFFFF;
     for (const std::uint8_t byte : bytes)

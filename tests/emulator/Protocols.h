@@ -8,6 +8,7 @@ namespace emulator {
 void speakStandardProtocol(Line& line, Register& device);
 void speakSecondProtocol(Line& line, Register& device);  // 2.0
 void speakThirdProtocol(Line& line, Register& device);   // 3.0
+void babble(Line& line, Register& device);
 
 inline constexpr int patience = 100;  // ms that the register waits for the rest of a frame
 

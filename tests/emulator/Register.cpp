@@ -8,6 +8,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <array>
 #include <stdexcept>
 #include <utility>
 
@@ -40,10 +41,9 @@ Register::Connection::Connection(int descriptor, Register& device, Protocol prot
           descriptor, [&device](char who, const Bytes& bytes) { device.note(who, bytes); },
           [&device](char who) { return device.slip(who); }),
       thread([this, &device, protocol] {
-          const auto speak = protocol == Protocol::Standard ? speakStandardProtocol
-                             : protocol == Protocol::Second ? speakSecondProtocol
-                                                            : speakThirdProtocol;
-          speak(line, device);
+          constexpr auto protocols =
+              std::array{speakStandardProtocol, speakSecondProtocol, speakThirdProtocol, babble};
+          protocols.at(static_cast<std::size_t>(protocol))(line, device);
           line.hangUp();
       }) {}
 
@@ -193,6 +193,12 @@ Bytes Register::perform(const Bytes& command) {
 std::uint16_t Register::lastNumber() const {
     const std::lock_guard guard(mutex_);
     return lastNumber_;
+}
+
+void Register::takeNumber(std::uint16_t number) {
+    const std::lock_guard guard(mutex_);
+    lastNumber_ = number;
+    lastAnswer_ = fromHex("13 00 63");
 }
 
 std::uint16_t Register::executeOnce(std::uint16_t number, const Bytes& command, Bytes& answer) {

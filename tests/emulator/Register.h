@@ -28,7 +28,12 @@ enum class Fault {
     Misnumber,   // the answer's frame number is `amount` too high, where frames have one
 };
 
-enum class Protocol { Standard, Second, Third };
+enum class Protocol {
+    Standard,
+    Second,  // 2.0
+    Third,   // 3.0
+    Babble,  // a device that says 05 all the time
+};
 
 struct Mishap {
     Bytes command;
@@ -71,6 +76,7 @@ class Register {
     // next one is executed, any other is not. Gives the number that the register has reached.
     std::uint16_t executeOnce(std::uint16_t number, const Bytes& command, Bytes& answer);
     std::uint16_t lastNumber() const;
+    void takeNumber(std::uint16_t number);  // as if another host had used it for a command
     Mishap takeMishap(const Bytes& command);
     bool silent() const;
 

@@ -1,5 +1,6 @@
 #include "Till.h"
 
+#include "foundation/DriverError.h"
 #include "platform/SettingsStore.h"
 
 using namespace talvex;
@@ -43,4 +44,18 @@ TCommandRec Till::exchange(const std::string& command) {
         throw;
     }
     return record;
+}
+
+std::string Till::failure(const std::string& command) try {
+    return "answered " + answer(command);
+} catch (const EDriverError& error) {
+    return std::to_string(error.ErrorCode()) + " " + error.what();
+} catch (const std::exception& error) {
+    return error.what();
+}
+
+std::string Till::said(const std::string& command) {
+    device.clearTranscript();
+    const std::string given = answer(command);
+    return given.empty() ? "no answer" : device.transcript();
 }

@@ -17,6 +17,8 @@ struct Till {
     std::string answer(const std::string& command = "13 1E 00 00 00") {
         return emulator::toHex(exchange(command).Answer);
     }
+    std::string failure(const std::string& command = "13 1E 00 00 00");  // "-1 Нет связи"
+    std::string said(const std::string& command);  // the transcript of an exchange that succeeds
 
     emulator::Register device;
     talvex::TConnectionParams params;

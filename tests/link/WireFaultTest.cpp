@@ -53,7 +53,6 @@ std::string troubleWith(const Line& line, int number, char who, int position, Sl
     }
     std::string trouble;
     if (!answer.empty() && answer != firstAnswer) trouble += "answered " + answer + "; ";
-    if (till->device.executed(first) > 1) trouble += "ran twice; ";
     if (!answer.empty() && till->device.executed(first) == 0) trouble += "never ran; ";
     // The register is well again, only this computer may be busy.
     till->params.Timeout = till->commandTimeout = 3000;
@@ -63,6 +62,7 @@ std::string troubleWith(const Line& line, int number, char who, int position, Sl
     } catch (const std::exception& error) {
         trouble += std::string("then failed: ") + error.what() + "; ";
     }
+    if (till->device.executed(first) > 1) trouble += "ran twice; ";
     return trouble.empty() ? trouble : trouble + "\n" + till->device.transcript();
 } catch (const std::exception& error) {
     return error.what();
@@ -75,6 +75,7 @@ TEST_P(WireFaults, NeitherDeceiveNorLast) {
     const Line& line = GetParam();
     int number = 1;
     const auto sample = tillOn(line, number);
+    sample->params.Timeout = sample->commandTimeout = 3000;
     ASSERT_EQ(sample->answer(first), firstAnswer);
     const std::string transcript = sample->device.transcript();
 
