@@ -25,6 +25,8 @@ struct Line {
     bool serial;
 };
 
+void PrintTo(const Line& line, std::ostream* out) { *out << line.name; }
+
 std::unique_ptr<Till> tillOn(const Line& line, int number) {
     auto till = std::make_unique<Till>(line.protocol, line.serial ? number : 0);
     till->device.answer(first, firstAnswer);
@@ -54,7 +56,8 @@ std::string troubleWith(const Line& line, int number, char who, int position, Sl
     std::string trouble;
     if (!answer.empty() && answer != firstAnswer) trouble += "answered " + answer + "; ";
     if (!answer.empty() && till->device.executed(first) == 0) trouble += "never ran; ";
-    // The register is well again, only this computer may be busy.
+    // The line is well again, only this computer may be busy.
+    till->device.disturb(who, 0, Slip::None);
     till->params.Timeout = till->commandTimeout = 3000;
     try {
         const std::string next = till->answer(second);
