@@ -13,17 +13,10 @@
 #include <talvex/client.h>
 
 #include "foundation/Currency.h"
+#include "foundation/ECRDate.h"
 #include "platform/Bytes.h"
 
 namespace talvex {
-
-// Dates as the register sends them; the year counts from 2000.
-struct TECRDate {
-    std::uint8_t Day, Month, Year;
-};
-struct TECRDateTime {
-    std::uint8_t Day, Month, Year, Hour, Min, Sec;
-};
 
 // What a host set and read. Commands that the driver sends on its own account leave it as it was.
 struct CopiedState {

@@ -3,6 +3,8 @@
 
 #include <compare>
 #include <cstdint>
+#include <string>
+#include <string_view>
 
 namespace talvex {
 
@@ -11,5 +13,13 @@ struct Currency {
 
     friend auto operator<=>(const Currency&, const Currency&) = default;
 };
+
+std::string CurrencyToStr(Currency amount);  // "12.50": two decimals, halves away from zero
+
+// With a point, whatever the host's locale. What is no number raises EDriverError.
+Currency StrToCurrency(std::string_view text);
+
+// To the nearest ten-thousandth, halves to even; 0 for what has no place in it.
+Currency DoubleToCurrency(double value);
 
 }  // namespace talvex

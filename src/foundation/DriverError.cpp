@@ -1,7 +1,6 @@
 #include "foundation/DriverError.h"
 
-#include <fmt/format.h>
-
+#include "foundation/Format.h"
 #include "foundation/Texts.h"
 
 namespace talvex {
@@ -9,7 +8,7 @@ namespace talvex {
 void RaiseError(int code, std::string_view text) { throw EDriverError(code, std::string(text)); }
 
 EDriverError InvalidProperty(std::string_view name) {
-    return {result::InvalidProperty, fmt::format("{} {}.", GetRes(text::InvalidProperty), name)};
+    return {result::InvalidProperty, Format(GetRes(text::InvalidProperty), name)};
 }
 
 }  // namespace talvex

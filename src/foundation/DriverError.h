@@ -17,6 +17,16 @@ inline constexpr int AnswerLength = -7;
 inline constexpr int OtherFailure = -8;
 inline constexpr int InvalidProperty = -9;
 inline constexpr int NotSupported = -12;
+inline constexpr int RemoteFailure = -16;
+inline constexpr int ResetFailed = -35;
+inline constexpr int UnknownTag = -39;
+inline constexpr int FileNotFound = -40;
+inline constexpr int DocumentNotFound = -41;
+inline constexpr int TLVTooLong = -42;
+inline constexpr int UpdateRunning = -48;
+inline constexpr int DFUNotSupported = -49;
+inline constexpr int ScannerFailure = -50;
+inline constexpr int ClocksDiffer = -51;
 }  // namespace result
 
 class EDriverError : public std::runtime_error {

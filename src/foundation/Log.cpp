@@ -1,15 +1,10 @@
 #include "foundation/Log.h"
 
-#include <fcntl.h>
-#include <sys/syscall.h>
-#include <sys/time.h>
-#include <unistd.h>
-
 #include <algorithm>
-#include <ctime>
 
 #include "foundation/BinUtils.h"
 #include "foundation/CodePage.h"
+#include "platform/Machine.h"
 
 namespace talvex {
 
@@ -30,13 +25,28 @@ std::string_view word(LogLevel level) {
 }
 
 std::string lineHeader() {
-    timeval now = {};
-    gettimeofday(&now, nullptr);
-    tm t = {};
-    localtime_r(&now.tv_sec, &t);
-    return fmt::format("[{:02}.{:02}.{:04} {:02}:{:02}:{:02}.{:03}] [{:08}] ", t.tm_mday,
-                       t.tm_mon + 1, t.tm_year + 1900, t.tm_hour, t.tm_min, t.tm_sec,
-                       now.tv_usec / 1000, syscall(SYS_gettid));
+    const auto [t, millisecond] = localNow();
+    return fmt::format("[{:02}.{:02}.{:04} {:02}:{:02}:{:02}.{:03}] [{:08}] ", t.day, t.month,
+                       t.year, t.hour, t.minute, t.second, millisecond, currentThreadId());
+}
+
+bool isTaken(const Path& file) {
+    std::error_code error;
+    return std::filesystem::symlink_status(file, error).type() !=
+           std::filesystem::file_type::not_found;
+}
+
+// Renames the log to the first of its old names and what has that one to the next. Only when all
+// names are taken the oldest file goes. Where a renaming fails it ends, so that trying again for
+// the next line costs no further file.
+void keepOld(const Path& log, int count) {
+    const auto old = [&](int number) { return Path(log) += fmt::format(".{}.log", number); };
+    std::error_code error;
+    int free = 1;
+    while (free < count && isTaken(old(free))) ++free;
+    if (isTaken(old(free)) && !std::filesystem::remove(old(free), error)) return;
+    for (; free > 1 && !error; --free) std::filesystem::rename(old(free - 1), old(free), error);
+    if (!error) std::filesystem::rename(log, old(1), error);
 }
 
 }  // namespace
@@ -49,36 +59,43 @@ TLogFile& Logger() {
 void TLogFile::SetEnabled(bool enabled) {
     std::lock_guard guard(mutex_);
     enabled_ = enabled;
-    descriptor_ = {};
+    file_.close();
+}
+
+Path TLogFile::FileName() const {
+    std::lock_guard guard(mutex_);
+    return name_;
 }
 
 void TLogFile::SetFileName(const Path& file) {
     std::lock_guard guard(mutex_);
-    if (file == file_) return;
-    file_ = file;
-    descriptor_ = {};
+    if (file == name_) return;
+    name_ = file;
+    file_.close();
 }
 
-bool TLogFile::open() {
-    if (descriptor_) return true;
-    std::error_code error;
-    std::filesystem::create_directory(file_.parent_path(), error);
-    descriptor_ =
-        Descriptor(::open(file_.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0600));
-    return static_cast<bool>(descriptor_);
-}
-
-void TLogFile::Write(LogLevel level, std::string_view text) {
+void TLogFile::Write(LogLevel level, std::string_view text) try {
     if (!Enabled()) return;
     const Bytes line = encode(fmt::format("{}{}{}\r\n", lineHeader(), word(level), text), AnsiPage);
     std::lock_guard guard(mutex_);
-    if (!Enabled() || !open()) return;
-    [[maybe_unused]] const ssize_t written = ::write(descriptor_.get(), line.data(), line.size());
+    if (!Enabled() || (!file_.isOpen() && !file_.open(name_))) return;
+    file_.append(line);
+    const std::uint64_t megabytes = std::max(MaxFileSize(), 0);
+    if (megabytes > 0 && MaxFileCount() > 0 && file_.size() > megabytes << 20) {
+        // Another program that writes the same log may be renaming it, or have done so. Whatever
+        // comes of this, the next line opens the file that has the name then.
+        if (file_.claim()) keepOld(name_, MaxFileCount());
+        file_.close();
+    }
+} catch (const std::exception&) {
+    // Without memory for a line there is none.
 }
 
-void TLogger::write(LogLevel level, fmt::string_view format, fmt::format_args args) const {
+void TLogger::write(LogLevel level, fmt::string_view format, fmt::format_args args) const try {
     if (!Logger().Enabled()) return;
     Logger().Write(level, fmt::format("{} {}", name_, fmt::vformat(format, args)));
+} catch (const std::exception&) {
+    // As above.
 }
 
 void TLogger::WriteSeparator() const { Info("{:-<60}", ""); }
@@ -86,6 +103,7 @@ void TLogger::WriteSeparator() const { Info("{:-<60}", ""); }
 void TLogger::WriteData(std::string_view title, ByteView data,
                         const std::vector<bool>& hidden) const {
     if (!Logger().Enabled()) return;
+    if (data.empty()) return Debug("{} ", title);
     constexpr std::size_t bytesPerLine = 20;
     std::size_t next = 0;
     do {

@@ -13,9 +13,7 @@
 #include <utility>
 #include <vector>
 
-#include "platform/Bytes.h"
-#include "platform/Descriptor.h"
-#include "platform/Files.h"
+#include "platform/AppendFile.h"
 
 namespace talvex {
 
@@ -25,17 +23,26 @@ class TLogFile {
   public:
     bool Enabled() const { return enabled_.load(std::memory_order_relaxed); }
     void SetEnabled(bool enabled);
+    Path FileName() const;
     void SetFileName(const Path& file);
 
+    // Past this size in megabytes the file becomes FileName.1.log, the one that had that name
+    // FileName.2.log and so on, up to the count. With 0 in either the file grows for ever.
+    int MaxFileSize() const { return maxFileSize_; }
+    void SetMaxFileSize(int megabytes) { maxFileSize_ = megabytes; }
+    int MaxFileCount() const { return maxFileCount_; }
+    void SetMaxFileCount(int count) { maxFileCount_ = count; }
+
+    // A line without a logger's name.
     void Write(LogLevel level, std::string_view text);
 
   private:
-    bool open();
-
     std::atomic<bool> enabled_ = false;
-    std::mutex mutex_;
-    Path file_;
-    Descriptor descriptor_;
+    std::atomic<int> maxFileSize_ = 0;
+    std::atomic<int> maxFileCount_ = 0;
+    mutable std::mutex mutex_;
+    Path name_;
+    AppendFile file_;
 };
 
 TLogFile& Logger();  // lives as long as the process

@@ -1,22 +1,15 @@
 #include "foundation/PrinterError.h"
 
-#include <algorithm>
-#include <span>
 #include <string_view>
 
+#include "foundation/CodedText.h"
 #include "foundation/Texts.h"
 
 namespace talvex {
 
 namespace {
 
-struct Row {
-    int code;
-    std::string_view text;
-};
-
-// Both in ascending order.
-constexpr Row registerErrors[] = {
+constexpr CodedText registerErrors[] = {
     {0x00, "Ошибок нет"},
     {0x01, "Неисправен накопитель ФП 1, ФП 2 или часы"},
     {0x02, "Отсутствует ФП 1"},
@@ -207,7 +200,7 @@ constexpr Row registerErrors[] = {
     {0xF5, "Переполнение кадра ответа"},
 };
 
-constexpr Row fiscalStorageErrors[] = {
+constexpr CodedText fiscalStorageErrors[] = {
     {0x01, "Неизвестная команда, неверный формат посылки или неизвестные параметры"},
     {0x02, "Другое состояние ФН"},
     {0x03, "Отказ ФН"},
@@ -245,17 +238,13 @@ constexpr Row fiscalStorageErrors[] = {
     {0xAC, "В реквизите 2007 содержится КМ, который ранее не проверялся в ФН"},
 };
 
-std::string_view find(std::span<const Row> rows, int code) {
-    const auto row = std::lower_bound(rows.begin(), rows.end(), code,
-                                      [](const Row& r, int wanted) { return r.code < wanted; });
-    return row != rows.end() && row->code == code ? row->text : std::string_view();
-}
+static_assert(ascending(registerErrors) && ascending(fiscalStorageErrors));
 
 }  // namespace
 
 std::string GetErrorDescription(int code, bool capFN) {
-    std::string_view text = capFN ? find(fiscalStorageErrors, code) : std::string_view();
-    if (text.empty()) text = find(registerErrors, code);
+    std::string_view text = capFN ? findText(fiscalStorageErrors, code) : std::string_view();
+    if (text.empty()) text = findText(registerErrors, code);
     return GetRes(text.empty() ? "Неизвестный код ошибки" : text);
 }
 

@@ -1,5 +1,5 @@
 // The texts that people read. The Russian source text is the key under which a translation is
-// found, so every text is fetched through GetRes when it is shown.
+// found, so every text is fetched through GetRes when it is shown. Those with % are for Format.
 #pragma once
 
 #include <string>
@@ -15,9 +15,28 @@ inline constexpr std::string_view NoConnection = "Нет связи";
 inline constexpr std::string_view PortUnavailable = "СOM порт недоступен";
 inline constexpr std::string_view PortBusy = "СOM порт занят другим приложением";
 inline constexpr std::string_view AnswerLength = "Неверная длина ответа";
-inline constexpr std::string_view InvalidProperty = "Неверное значение свойства";
+inline constexpr std::string_view InvalidProperty = "Неверное значение свойства %s.";
 inline constexpr std::string_view NotSupported = "Не поддерживается в данной версии драйвера";
+inline constexpr std::string_view RemoteFailure = "Ошибка подключения";
+inline constexpr std::string_view ResetFailed = "Не удалось сбросить ККМ";
+inline constexpr std::string_view UnknownTag = "Неизвестный тег";
+inline constexpr std::string_view FileNotFound = "Файл не найден";
+inline constexpr std::string_view DocumentNotFound = "Документ не найден";
+inline constexpr std::string_view TLVTooLong = "Длина данных TLV структуры превышает допустимую";
+inline constexpr std::string_view UpdateRunning =
+    "Идет обновление прошивки ККТ. Не отключайте питание и не закрывайте приложение";
+inline constexpr std::string_view DFUNotSupported = "Режим DFU не поддерживается моделью";
+inline constexpr std::string_view ClocksDiffer =
+    "Дата и время в ПК и ККТ расходятся более, чем на сутки";
+inline constexpr std::string_view Product = "Talvex";
+inline constexpr std::string_view Unavailable = "недоступна";
+inline constexpr std::string_view DeviceNumber = "Устройство №";
+inline constexpr std::string_view ReadParamsFailed = "Ошибка чтения параметров: ";
+inline constexpr std::string_view WriteParamsFailed = "Ошибка записи параметров: ";
 inline constexpr std::string_view Command = "Команда";
+inline constexpr std::string_view DeviceName = "Устройство №";
+inline constexpr std::string_view TooManyDevices =
+    "Количество логических устройств не может быть больше 256.";
 }  // namespace text
 
 }  // namespace talvex

@@ -6,25 +6,13 @@
 #include "foundation/DriverError.h"
 #include "foundation/Log.h"
 #include "foundation/Texts.h"
+#include "platform/SerialLine.h"
 
 namespace talvex {
 
 namespace {
 
 const TLogger logger("TComPort");
-
-// Runs a piece of work on the line; whatever goes wrong there means that the register is out of
-// reach, and the port is opened anew for the next command.
-template <class Work>
-auto onLine(ByteStream& stream, Work work) {
-    try {
-        return work();
-    } catch (const std::system_error& error) {
-        logger.Error("{}", error.what());
-        stream.close();
-        RaiseError(result::NoConnection, GetRes(text::NoConnection));
-    }
-}
 
 }  // namespace
 
@@ -33,46 +21,76 @@ int IntToBaudRate(int index) {
     return index >= 0 && index < static_cast<int>(std::size(rates)) ? rates[index] : 4800;
 }
 
+// Runs a piece of work on the line. After a failure the port is closed, and opened anew for the
+// next attempt or by the next command.
+template <class Work>
+auto TComPort::onLine(int attempts, Work work) {
+    for (;;) try {
+            return work();
+        } catch (const std::system_error& error) {
+            logger.Error("{}", error.what());
+            stream_.close();
+            if (--attempts == 0) RaiseError(result::NoConnection, GetRes(text::NoConnection));
+            Open();
+        }
+}
+
 void TComPort::Open() {
     if (GetOpened()) return;
     logger.Debug("Open COM{}", params_.ComNumber);
-    try {
-        stream_ = ByteStream(
-            openSerial(serialDevice(params_.ComNumber), IntToBaudRate(params_.BaudRate)));
-    } catch (const std::system_error& error) {
-        logger.Error("{}", error.what());
-        const bool busy = error.code().value() == EBUSY;
-        RaiseError(busy ? result::PortBusy : result::PortUnavailable,
-                   GetRes(busy ? text::PortBusy : text::PortUnavailable));
-    }
+    openDevice();
+    onLine(1, [&] {
+        SerialSettings settings;
+        settings.baudRate = IntToBaudRate(params_.BaudRate);
+        applySettings(stream_.descriptor(), settings);
+    });
+}
+
+void TComPort::openDevice() {
+    for (int attempts = params_.ReconnectPort ? 3 : 1;;) try {
+            stream_ = ByteStream(openSerial(serialDevice(params_.ComNumber)));
+            return;
+        } catch (const std::system_error& error) {
+            logger.Error("{}", error.what());
+            if (error.code().value() == EBUSY) RaiseError(result::PortBusy, GetRes(text::PortBusy));
+            if (--attempts == 0) RaiseError(result::PortUnavailable, GetRes(text::PortUnavailable));
+        }
 }
 
 void TComPort::Close() {
+    if (!GetOpened()) return;
     logger.Debug("Close");
     stream_.close();
 }
 
+// What is on its way out stays: it may be the acknowledgement of the last answer.
 void TComPort::Purge() {
-    onLine(stream_, [&] { return stream_.discardInput(); });
+    onLine(3, [&] { stream_.discardInput(); });
 }
 
 void TComPort::Write(ByteView data) {
-    onLine(stream_,
-           [&] { stream_.write(data, ByteStream::Time(params_.Timeout) * (data.size() + 1)); });
+    if (data.empty()) return;
+    onLine(2, [&] { stream_.write(data, ByteStream::Time(params_.Timeout) * (data.size() + 1)); });
 }
 
 Bytes TComPort::Read(std::size_t count) {
-    return ReadEx(count, static_cast<std::int32_t>(timeout_.count()));
+    const bool linkTimeout = !params_.AdjustRITimeout && params_.Timeout > 0;
+    return read(count, timeout_, linkTimeout ? ByteStream::Time(params_.Timeout) : timeout_);
 }
 
 Bytes TComPort::ReadEx(std::size_t count, std::int32_t timeout) {
-    auto data = onLine(stream_, [&] { return readWithin(count, ByteStream::Time(timeout)); });
-    if (!data) RaiseError(result::NoConnection, GetRes(text::NoConnection));
-    return *std::move(data);
+    return read(count, ByteStream::Time(timeout), ByteStream::Time(timeout));
+}
+
+Bytes TComPort::read(std::size_t count, ByteStream::Time total, ByteStream::Time silence) {
+    Bytes data(count);
+    if (onLine(1, [&] { return stream_.readAll(data, total, silence); }) < count)
+        RaiseError(result::NoConnection, GetRes(text::NoConnection));
+    return data;
 }
 
 std::optional<std::uint8_t> TComPort::ReadChar() {
-    return onLine(stream_, [&] { return stream_.read(timeout_); });
+    return onLine(1, [&] { return stream_.read(timeout_); });
 }
 
 }  // namespace talvex

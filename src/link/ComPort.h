@@ -1,4 +1,5 @@
-// The serial port of this computer to which a register is attached.
+// The serial port of this computer to which a register is attached. A device that was unplugged is
+// noticed at the next use, and found again by the next command once it is back.
 #pragma once
 
 #include "link/StreamPort.h"
@@ -19,6 +20,13 @@ class TComPort final : public StreamPort {
     Bytes Read(std::size_t count) override;
     Bytes ReadEx(std::size_t count, std::int32_t timeout) override;
     std::optional<std::uint8_t> ReadChar() override;
+
+  private:
+    template <class Work>
+    auto onLine(int attempts, Work work);
+    Bytes read(std::size_t count, ByteStream::Time total, ByteStream::Time silence);
+
+    void openDevice();
 };
 
 }  // namespace talvex

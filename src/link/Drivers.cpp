@@ -1,6 +1,7 @@
 #include "link/Drivers.h"
 
 #include "link/ComPort.h"
+#include "link/DevicePorts.h"
 #include "link/PrinterProtocol.h"
 #include "link/PrinterProtocol2.h"
 #include "link/PrinterProtocol3.h"
@@ -22,6 +23,8 @@ std::unique_ptr<IPrinterProtocol> createProtocol(std::shared_ptr<ISerialPort> po
 
 TLocalDriver::TLocalDriver(TConnectionParams& params)
     : port_(std::make_shared<TComPort>(params)), protocol_(createProtocol(port_, params)) {}
+
+std::string TLocalDriver::GetPortNames() { return TDevicePorts::GetSystemPortNames(); }
 
 TTCPSocketDriver::TTCPSocketDriver(TConnectionParams& params)
     : port_(std::make_shared<TTCPSocketPort>(params)), protocol_(createProtocol(port_, params)) {}

@@ -17,6 +17,7 @@ class TLocalDriver final : public IPrinterDriver {
     void Sync() override { protocol_->Sync(); }
     void OpenPort() override { port_->Open(); }
     void ClosePort() override { port_->Close(); }
+    std::string GetPortNames() override;
     bool GetPortOpened() override { return port_->GetOpened(); }
 
   private:

@@ -17,12 +17,9 @@ class StreamPort : public ISerialPort {
     }
 
   protected:
-    // Nothing when the bytes are not all in by the deadline; those that came are lost.
-    std::optional<Bytes> readWithin(std::size_t count, ByteStream::Time time);
-
     TConnectionParams& params_;
     ByteStream stream_;
-    ByteStream::Time timeout_{0};
+    ByteStream::Time timeout_{0};  // kept when the port is opened anew within a command
 };
 
 }  // namespace talvex

@@ -19,33 +19,57 @@ void TTCPSocketPort::Open() {
     stream_.close();
     const int attempts = std::max(params_.CommandRetryCount, 1);
     for (int attempt = 1;; ++attempt) try {
-            logger.Debug("Open: {}:{} {}", params_.GetHost(), params_.TCPPort, params_.Timeout);
-            stream_ = ByteStream(connectTcp(params_.GetHost(), params_.TCPPort, AddressFamily::Any,
-                                            ByteStream::Time(params_.Timeout)));
-            return;
+            return connect();
         } catch (const std::system_error& error) {
+            stream_.close();
             if (attempt >= attempts) throw;
             logger.Error("Open: {}", error.what());
             logger.Debug("Repeat connect: {}/{}", attempt, attempts);
         }
 }
 
+void TTCPSocketPort::connect() {
+    const std::string& host = params_.GetHost();
+    const ByteStream::Time timeout(params_.Timeout);
+    const bool tls = params_.TLSMode != 0;
+    logger.Debug("Open: {}{}:{} {}", tls ? "[TLS] " : "", host, params_.TCPPort, params_.Timeout);
+    // Only an address of version 6 has colons; a name stands for addresses of version 4.
+    const bool version6 = host.find(':') != std::string::npos;
+    stream_ = ByteStream(connectTcp(host, params_.TCPPort,
+                                    version6 ? AddressFamily::IPv6 : AddressFamily::IPv4, timeout));
+    if (tls) stream_.startTls(timeout);
+}
+
 void TTCPSocketPort::Close() {
+    if (!stream_.isOpen()) return;
     logger.Debug("Close socket");
     stream_.close();
 }
 
 bool TTCPSocketPort::GetOpened() { return stream_.isOpen() && !stream_.endedByPeer(); }
 
-void TTCPSocketPort::Purge() {
+// A connection that has ended shows itself to the next write or read.
+void TTCPSocketPort::Purge() try {
     if (const std::size_t count = stream_.discardInput()) logger.Debug("Purge: {} bytes", count);
+} catch (const std::system_error& error) {
+    logger.Error("Purge: {}", error.what());
 }
 
-void TTCPSocketPort::Write(ByteView data) { stream_.write(data, timeout_); }
+void TTCPSocketPort::Write(ByteView data) try {
+    stream_.write(data, timeout_);
+} catch (const std::system_error&) {
+    stream_.close();
+    throw;
+}
 
 Bytes TTCPSocketPort::Read(std::size_t count) try {
-    if (auto data = readWithin(count, timeout_)) return *std::move(data);
-    throw std::system_error(ETIMEDOUT, std::generic_category());
+    Bytes data(count);
+    for (std::size_t done = 0; done < count;) {
+        const std::size_t arrived = stream_.readSome(std::span(data).subspan(done), timeout_);
+        if (arrived == 0) throw std::system_error(ETIMEDOUT, std::generic_category());
+        done += arrived;
+    }
+    return data;
 } catch (const std::system_error& error) {
     logger.Error("Error {}", error.what());
     stream_.close();

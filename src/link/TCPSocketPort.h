@@ -1,4 +1,5 @@
-// The TCP connection to a register with a network interface.
+// The TCP connection to a register with a network interface, through TLS when the settings ask for
+// it. The register's certificate is not checked: none of the settings says whom to trust.
 #pragma once
 
 #include "link/StreamPort.h"
@@ -14,9 +15,12 @@ class TTCPSocketPort final : public StreamPort {
     bool GetOpened() override;
     void Purge() override;
     void Write(ByteView data) override;
-    Bytes Read(std::size_t count) override;
+    Bytes Read(std::size_t count) override;  // each byte may take the time-out
     Bytes ReadEx(std::size_t count, std::int32_t timeout) override;
     std::optional<std::uint8_t> ReadChar() override;
+
+  private:
+    void connect();
 };
 
 }  // namespace talvex

@@ -1,11 +1,15 @@
-// A serial line or a TCP connection as a stream of bytes with time-outs. What has arrived is taken
-// from the kernel a whole buffer at a time. One thread at a time; failures are std::system_error.
+// A serial line or a TCP connection, with or without TLS, as a stream of bytes with time-outs. What
+// has arrived is taken from the kernel a whole buffer at a time. One thread at a time; failures are
+// std::system_error, and a connection that the other side ended is one. After a failure the stream
+// is closed and opened anew: it may stand in the middle of something.
 #pragma once
 
 #include <array>
 #include <chrono>
 #include <cstddef>
+#include <memory>
 #include <optional>
+#include <span>
 #include <string>
 
 #include "platform/Bytes.h"
@@ -13,42 +17,64 @@
 
 namespace talvex {
 
+class TlsSession;
+struct Moved;
+
 class ByteStream {
   public:
     using Time = std::chrono::milliseconds;
 
-    ByteStream() = default;
-    explicit ByteStream(Descriptor descriptor) : descriptor_(std::move(descriptor)) {}
+    ByteStream();
+    explicit ByteStream(Descriptor descriptor);
+    ByteStream(ByteStream&&) noexcept;
+    ~ByteStream();
+    ByteStream& operator=(ByteStream&&) noexcept;
+
+    // From now on everything goes through TLS. The other side's certificate is not checked.
+    void startTls(Time timeout);
 
     bool isOpen() const { return static_cast<bool>(descriptor_); }
+    int descriptor() const { return descriptor_.get(); }  // for what only serial lines can do
     void close();
 
-    // Nothing when no byte arrives in time. A connection that the other side ended is a failure.
+    // Nothing when no byte arrives in time.
     std::optional<std::uint8_t> read(Time timeout);
-    void write(ByteView data, Time timeout);
+    // As many bytes as are there, waiting for the first. Tells how many.
+    std::size_t readSome(std::span<std::uint8_t> target, Time timeout);
+    // Fills the target. Fewer bytes when they take longer than `total`, or when the line is silent
+    // for longer than `silence` after the first.
+    std::size_t readAll(std::span<std::uint8_t> target, Time total, Time silence);
+    std::size_t readAll(std::span<std::uint8_t> target, Time total) {
+        return readAll(target, total, total);
+    }
 
+    void write(ByteView data, Time timeout);  // all of it
+
+    // None of these waits.
+    std::size_t available();     // how many bytes can be read at once, as far as the buffer reaches
     std::size_t discardInput();  // how many bytes were thrown away
-    bool endedByPeer();          // without waiting, and without losing anything that arrived
+    bool endedByPeer();          // also when something that came before it is still unread
 
   private:
+    using Clock = std::chrono::steady_clock;
+
+    void requireOpen() const;
     bool fill(Time timeout);
+    Moved receive(std::span<std::uint8_t> target, bool mayWait);
+    Moved transmit(ByteView data);
 
     Descriptor descriptor_;
-    std::array<std::uint8_t, 4096> buffer_{};
+    bool isSocket_ = false;
+    std::unique_ptr<TlsSession> tls_;
+    std::array<std::uint8_t, 4096> buffer_;
     std::size_t next_ = 0;
     std::size_t end_ = 0;
+    Clock::time_point silentAt_;  // when the line was last seen without input; unset by a write
 };
 
 enum class AddressFamily { Any, IPv4, IPv6 };
 
 Descriptor connectTcp(const std::string& host, int port, AddressFamily family,
                       ByteStream::Time timeout);
-
-// Opens the device for this program alone, as raw bytes with 8 data bits, no parity, one stop bit.
-Descriptor openSerial(const std::string& device, int baudRate);
-
-// The device that stands behind the port name COMn: an entry "COMn" of the key SerialPorts in the
-// settings store, else ttyS0… for COM1…, ttyUSB0… for COM33…, ttyACM0… for COM65….
-std::string serialDevice(int comNumber);
 
 }  // namespace talvex

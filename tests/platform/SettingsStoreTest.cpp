@@ -1,9 +1,12 @@
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
+#include <sys/mman.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <fstream>
+#include <thread>
 
 #include "TestFolder.h"
 #include "platform/NamedLock.h"
@@ -50,6 +53,49 @@ TEST(SettingsStore, LosesNoChangeOfSeveralProcesses) {
     }
     for (int p = 0; p < processes; ++p) wait(nullptr);
     EXPECT_EQ(readSettings(SettingsRoot::User).values.size(), std::size_t{processes * changes});
+}
+
+TEST(SettingsStore, LosesNothingWhenAWriterIsKilledAgainAndAgain) {
+    const TestFolder folder;
+    // How many changes each writer knows to be stored.
+    constexpr int writers = 3;
+    auto* stored = static_cast<std::atomic<int>*>(
+        mmap(nullptr, 4096, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
+    const auto start = [&](int number) {
+        const pid_t process = fork();
+        if (process) return process;
+        for (;;) {
+            int count = 0;
+            changeSettings(SettingsRoot::User, [&](SettingsKey& root) {
+                const std::string name = std::to_string(number);
+                count = root.get<std::int32_t>(name).value_or(0) + 1;
+                root.values[name] = count;
+            });
+            stored[number] = count;
+            std::this_thread::sleep_for(1ms);  // the others want the lock too
+        }
+    };
+    const auto stop = [](pid_t process) {
+        kill(process, SIGKILL);
+        waitpid(process, nullptr, 0);
+    };
+    const pid_t steady[] = {start(1), start(2)};
+    for (int kills = 0; kills < 20; ++kills) {
+        const int before = stored[0];
+        const pid_t victim = start(0);
+        while (stored[0] == before) std::this_thread::sleep_for(100us);
+        std::this_thread::sleep_for(std::chrono::microseconds(1000 + 397 * kills));
+        stop(victim);
+    }
+    for (const pid_t process : steady) stop(process);
+
+    const SettingsKey root = readSettings(SettingsRoot::User);
+    for (int i = 0; i < writers; ++i) {
+        EXPECT_GT(stored[i], 0);
+        // One may have been killed between the change and its note of it.
+        EXPECT_THAT(root.get<std::int32_t>(std::to_string(i)),
+                    testing::Optional(testing::AnyOf(stored[i].load(), stored[i] + 1)));
+    }
 }
 
 TEST(SettingsStore, KeepsADamagedFileBeside) {

@@ -1,0 +1,31 @@
+// A tag to send: its value as the host describes it, made into bytes.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include <talvex/automation.h>
+
+#include "fiscaldata/TLVTag.h"
+#include "foundation/Currency.h"
+#include "platform/Bytes.h"
+
+namespace talvex {
+
+// TagType decides which field counts. A host may give any number as TagType.
+struct TTagValue {
+    TTagType TagType = TTagType::ttByte;
+    std::int32_t IntValue = 0;     // ttByte, ttUint16, ttUInt32
+    std::string StrValue;          // ttString, ttStringNotFixed
+    Bytes BinValue;                // ttByteArray; ttVLN and ttBitMask, lowest byte first
+    DATE DateTimeValue = 0;        // ttUnixTime
+    Currency FVLNValue;            // ttFVLN
+    double FVLNDValue = 0;         // ttFVLND
+    std::int32_t ValueLength = 0;  // bytes of ttVLN, ttFVLN, ttBitMask and ttFVLND
+};
+
+// Texts of a fixed length are cut or padded to it. A number that its length cannot hold is refused,
+// -9 naming the property: cut off it would be another sum. ttSTLV gives an empty container.
+TTLVTag MakeTag(std::int32_t number, const TTagValue& value);
+
+}  // namespace talvex

@@ -1,0 +1,18 @@
+#include "foundation/LogFileName.h"
+
+#include "platform/AppendFile.h"
+
+namespace talvex {
+
+std::string GetDefaultLogFileName() {
+    const auto in = [](const Path& folder) {
+        std::error_code error;
+        std::filesystem::create_directory(folder / "Logs", error);
+        return folder / "Logs" / "Talvex.log";
+    };
+    const Path common = in(commonDataFolder());
+    // The common folder often belongs to the administrator, and the log in it to another user.
+    return AppendFile::mayOpen(common) ? common : in(userDataFolder());
+}
+
+}  // namespace talvex

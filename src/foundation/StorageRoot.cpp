@@ -1,0 +1,121 @@
+#include "foundation/StorageRoot.h"
+
+#include <fmt/format.h>
+
+#include <mutex>
+#include <stdexcept>
+
+#include "foundation/Log.h"
+#include "foundation/Text.h"
+#include "foundation/Xml.h"
+#include "platform/Files.h"
+
+namespace talvex {
+
+namespace {
+
+constexpr int userStorage = 1;
+
+std::mutex mutex;
+std::optional<int> storageType;
+
+// The common file, where there is one, decides for all users.
+Path storageTypeFile() {
+    const Path common = commonDataFolder() / "Talvex.xml";
+    std::error_code error;
+    return std::filesystem::exists(common, error) ? common : userDataFolder() / "Talvex.xml";
+}
+
+int readStorageType(const Path& file) {
+    if (!std::filesystem::exists(file)) throw std::runtime_error(file.string() + " not found");
+    const pugi::xml_document document = ReadXmlFile(file);
+    const pugi::xml_node root = document.child("Root");
+    if (!root) throw std::runtime_error("Node Root not found");
+    const pugi::xml_node node = root.child("StorageType");
+    if (!node) throw std::runtime_error("Node StorageType not found");
+    return static_cast<int>(textToInteger(node.text().get()).value_or(userStorage));
+}
+
+std::string deviceKey(int position) {
+    return fmt::format("{}\\Logical Devices\\{}", settingsKey, position);
+}
+
+std::string tableWindowsKey() { return fmt::format("{}\\TableParams", settingsKey); }
+
+}  // namespace
+
+int GetStorageType() {
+    const std::lock_guard guard(mutex);
+    if (!storageType) storageType = LoadStorageType();
+    return *storageType;
+}
+
+void SetStorageType(int value) {
+    const std::lock_guard guard(mutex);
+    SaveStorageType(value);
+    storageType = value;
+}
+
+int LoadStorageType() try {
+    return readStorageType(storageTypeFile());
+} catch (const std::exception& error) {
+    Logger().Write(LogLevel::Error,
+                   fmt::format("Ошибка чтения параметров из файла:  {}", error.what()));
+    return userStorage;
+}
+
+void SaveStorageType(int value) try {
+    pugi::xml_document document;
+    document.append_child("Root").append_child("StorageType").text().set(value);
+    // Every user's driver reads the common one.
+    WriteXmlFile(storageTypeFile(), document, Access::Everyone);
+} catch (const std::exception& error) {
+    Logger().Write(LogLevel::Error,
+                   fmt::format("Ошибка записи параметров в файл:  {}", error.what()));
+    throw;
+}
+
+SavedLogicalDevice::SavedLogicalDevice(int position) {
+    const SettingsKey root = readSettings(GetRegRootKey(GetStorageType()));
+    if (const SettingsKey* device = root.find(deviceKey(position))) values_ = *device;
+}
+
+std::string SavedLogicalDevice::ReadStringValue(std::string_view name) const {
+    return values_.get<std::string>(name).value_or("");
+}
+
+std::int32_t SavedLogicalDevice::ReadIntegerValue(std::string_view name) const {
+    return values_.get<std::int32_t>(name).value_or(-1);
+}
+
+bool SavedLogicalDevice::ReadBoolValue(std::string_view name) const {
+    return values_.get<std::int32_t>(name).value_or(0) != 0;
+}
+
+std::optional<TableWindow> ReadTableWindowParams(int tableNumber) {
+    const SettingsKey root = readSettings(GetRegRootKey(GetStorageType()));
+    const SettingsKey* windows = root.find(tableWindowsKey());
+    if (!windows) return std::nullopt;
+    const auto read = [&](std::string_view name) {
+        return windows->get<std::int32_t>(fmt::format("Table{}.{}", tableNumber, name));
+    };
+    const auto left = read("Left"), top = read("Top"), width = read("Width"),
+               height = read("Heigth");
+    if (!left || !top || !width || !height) return std::nullopt;
+    return TableWindow{*left, *top, *width, *height};
+}
+
+void SaveTableWindowParams(int tableNumber, const TableWindow& window) {
+    changeSettings(GetRegRootKey(GetStorageType()), [&](SettingsKey& root) {
+        auto& values = root.make(tableWindowsKey()).values;
+        const auto write = [&](std::string_view name, std::int32_t value) {
+            values[fmt::format("Table{}.{}", tableNumber, name)] = value;
+        };
+        write("Left", window.left);
+        write("Top", window.top);
+        write("Width", window.width);
+        write("Heigth", window.height);  // the spelling of the files that exist
+    });
+}
+
+}  // namespace talvex

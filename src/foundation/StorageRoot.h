@@ -1,0 +1,50 @@
+// Where the driver's settings lie: in the tree of one user or in that of the machine. The choice is
+// the storage type, kept in the file Talvex.xml and read once in a process. Everything else is in
+// the settings store under `settingsKey`. Any thread may call.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "platform/SettingsStore.h"
+
+namespace talvex {
+
+inline constexpr std::string_view settingsKey = "SOFTWARE\\Veltaria\\Talvex";
+
+// 0 is the machine, any other value the user.
+int GetStorageType();
+void SetStorageType(int value);  // throws, and changes nothing, when the file cannot be written
+
+// Whoever reads or writes settings does it under GetRegRootKey(GetStorageType()).
+constexpr SettingsRoot GetRegRootKey(int storageType) {
+    return storageType == 0 ? SettingsRoot::Machine : SettingsRoot::User;
+}
+
+int LoadStorageType();  // from the file; what is wrong with it is logged and gives 1
+void SaveStorageType(int value);
+
+// One saved logical device as it stood when this was made, by its position in the saved list.
+class SavedLogicalDevice {
+  public:
+    explicit SavedLogicalDevice(int position);
+
+    // Missing values are "", -1 and false.
+    std::string ReadStringValue(std::string_view name) const;
+    std::int32_t ReadIntegerValue(std::string_view name) const;
+    bool ReadBoolValue(std::string_view name) const;
+
+  private:
+    SettingsKey values_;
+};
+
+// Where the editing window of a register table last stood.
+struct TableWindow {
+    std::int32_t left = 0, top = 0, width = 0, height = 0;
+};
+std::optional<TableWindow> ReadTableWindowParams(int tableNumber);
+void SaveTableWindowParams(int tableNumber, const TableWindow& window);
+
+}  // namespace talvex

@@ -1,0 +1,20 @@
+// Small text files that people edit, read and replaced whole. They are in the ANSI page; one that
+// an editor saved as UTF-8 with its mark is read as such, and stays so.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "platform/Files.h"
+
+namespace talvex {
+
+struct TextLines {
+    std::vector<std::string> lines;
+    bool isUtf8 = false;
+};
+
+TextLines ReadTextLines(const Path& file);  // a missing file has no lines
+void WriteTextLines(const Path& file, const TextLines& text, Access access = Access::OwnerOnly);
+
+}  // namespace talvex

@@ -1,0 +1,28 @@
+#include "platform/Machine.h"
+
+#include <sys/syscall.h>
+#include <sys/time.h>
+#include <unistd.h>
+
+#include <array>
+#include <ctime>
+
+namespace talvex {
+
+LocalTime localNow() {
+    timeval now = {};
+    gettimeofday(&now, nullptr);
+    tm t = {};
+    localtime_r(&now.tv_sec, &t);
+    return {{t.tm_year + 1900, t.tm_mon + 1, t.tm_mday, t.tm_hour, t.tm_min, t.tm_sec},
+            static_cast<int>(now.tv_usec / 1000)};
+}
+
+long currentThreadId() { return syscall(SYS_gettid); }
+
+std::string GetCompName() {
+    std::array<char, 256> name{};
+    return gethostname(name.data(), name.size() - 1) == 0 ? name.data() : "";
+}
+
+}  // namespace talvex

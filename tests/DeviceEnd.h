@@ -1,0 +1,66 @@
+// The device's end of a line, in the hands of a test.
+#pragma once
+
+#include <fcntl.h>
+#include <poll.h>
+#include <stdlib.h>
+#include <unistd.h>
+
+#include <string>
+
+#include "platform/Bytes.h"
+#include "platform/Descriptor.h"
+#include "platform/SettingsStore.h"
+
+class DeviceEnd {
+  public:
+    DeviceEnd() = default;
+    explicit DeviceEnd(talvex::Descriptor descriptor) : descriptor_(std::move(descriptor)) {}
+
+    void send(const talvex::Bytes& data) {
+        for (talvex::ByteView left = data; !left.empty();)
+            left = left.subspan(write(descriptor_.get(), left.data(), left.size()));
+    }
+    // Fewer when they do not come in time.
+    talvex::Bytes receive(std::size_t count) {
+        talvex::Bytes data(count);
+        std::size_t done = 0;
+        pollfd item = {descriptor_.get(), POLLIN, 0};
+        while (done < count && poll(&item, 1, 5000) > 0) {
+            const ssize_t arrived = read(descriptor_.get(), data.data() + done, count - done);
+            if (arrived <= 0) break;
+            done += arrived;
+        }
+        data.resize(done);
+        return data;
+    }
+    void unplug() { descriptor_.reset(); }
+
+  protected:
+    talvex::Descriptor descriptor_;
+};
+
+// An entry of the port map.
+inline void nameDevice(const std::string& portName, const std::string& path) {
+    talvex::changeSettings(talvex::SettingsRoot::User, [&](talvex::SettingsKey& root) {
+        root.make("SOFTWARE\\Veltaria\\Talvex\\SerialPorts").values[portName] = path;
+    });
+}
+
+// A pseudo-terminal as a serial device. It starts in cooked mode, as terminals do.
+class Terminal : public DeviceEnd {
+  public:
+    Terminal() : DeviceEnd(talvex::Descriptor(posix_openpt(O_RDWR | O_NOCTTY | O_CLOEXEC))) {
+        grantpt(descriptor_.get());
+        unlockpt(descriptor_.get());
+        char name[128];
+        ptsname_r(descriptor_.get(), name, sizeof name);
+        path_ = name;
+    }
+    explicit Terminal(const std::string& portName) : Terminal() { nameDevice(portName, path_); }
+
+    const std::string& path() const { return path_; }
+
+  private:
+    std::string path_;
+};
