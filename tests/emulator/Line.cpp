@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <chrono>
 #include <cstdio>
 #include <thread>
@@ -93,7 +94,10 @@ void Line::write(const Bytes& bytes) {
 
 void Line::transmit(const Bytes& bytes) {
     for (std::size_t done = 0; done < bytes.size();) {
-        const ssize_t count = ::write(descriptor_, bytes.data() + done, bytes.size() - done);
+        // A host that has gone must not end this process.
+        ssize_t count = send(descriptor_, bytes.data() + done, bytes.size() - done, MSG_NOSIGNAL);
+        if (count < 0 && errno == ENOTSOCK)
+            count = ::write(descriptor_, bytes.data() + done, bytes.size() - done);
         if (count <= 0) return;  // the host has gone
         done += static_cast<std::size_t>(count);
     }

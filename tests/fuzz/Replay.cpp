@@ -1,24 +1,23 @@
-// Runs a fuzz target once with every file of a folder.
+// Runs a fuzz target once with every line of a file: an input in hexadecimal.
 
+#include <charconv>
 #include <cstdint>
-#include <cstdio>
-#include <filesystem>
 #include <fstream>
-#include <iterator>
+#include <iostream>
+#include <string>
 #include <vector>
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size);
 
 int main(int count, char** arguments) {
-    if (count != 2) return 2;
-    int files = 0;
-    for (const auto& entry : std::filesystem::directory_iterator(arguments[1])) {
-        std::ifstream file(entry.path(), std::ios::binary);
-        const std::vector<char> input{std::istreambuf_iterator<char>(file), {}};
-        std::printf("%s\n", entry.path().c_str());
-        std::fflush(stdout);  // the last name is the one that failed
-        LLVMFuzzerTestOneInput(reinterpret_cast<const std::uint8_t*>(input.data()), input.size());
-        ++files;
+    std::ifstream file(count == 2 ? arguments[1] : "");
+    int inputs = 0;
+    for (std::string line; std::getline(file, line); ++inputs) {
+        std::vector<std::uint8_t> input(line.size() / 2);
+        for (std::size_t i = 0; i < input.size(); ++i)
+            std::from_chars(&line[2 * i], &line[2 * i] + 2, input[i], 16);
+        std::cout << line << std::endl;  // the last one is the one that failed
+        LLVMFuzzerTestOneInput(input.data(), input.size());
     }
-    return files > 0 ? 0 : 1;
+    return inputs > 0 ? 0 : 1;
 }
