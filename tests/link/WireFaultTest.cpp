@@ -23,12 +23,14 @@ struct Line {
     const char* name;
     Protocol protocol;
     bool serial;
+    bool plain = false;  // nothing there tells a damaged byte from a good one, only silence is seen
 };
 
 void PrintTo(const Line& line, std::ostream* out) { *out << line.name; }
 
 std::unique_ptr<Till> tillOn(const Line& line, int number) {
     auto till = std::make_unique<Till>(line.protocol, line.serial ? number : 0);
+    till->params.PlainTransferMode = line.plain;
     till->device.answer(first, firstAnswer);
     till->device.answer(second, secondAnswer);
     // Shorter than a byte can be late.
@@ -96,6 +98,7 @@ TEST_P(WireFaults, NeitherDeceiveNorLast) {
         for (int position = 0; position < bytesSaid(transcript, who); ++position)
             for (const auto& [name, slip] : slips) {
                 if (slip == Slip::HangUp && line.serial) continue;
+                if (slip != Slip::HangUp && slip != Slip::Delayed && line.plain) continue;
                 cases.push_back({std::string(1, who) + std::to_string(position) + " " + name,
                                  std::async(std::launch::async, troubleWith, line, ++number, who,
                                             position, slip)});
@@ -110,6 +113,7 @@ TEST_P(WireFaults, NeitherDeceiveNorLast) {
 INSTANTIATE_TEST_SUITE_P(Lines, WireFaults,
                          testing::Values(Line{"StandardTcp", Protocol::Standard, false},
                                          Line{"StandardSerial", Protocol::Standard, true},
+                                         Line{"PlainTcp", Protocol::Standard, false, true},
                                          Line{"SecondTcp", Protocol::Second, false},
                                          Line{"SecondSerial", Protocol::Second, true},
                                          Line{"ThirdTcp", Protocol::Third, false},
