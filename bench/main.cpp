@@ -43,6 +43,10 @@ void serve(int connection) {
         const std::uint8_t first = piece[piece[0] == 0x06 && count > 1];
         if (first == 0x05) {
             [[maybe_unused]] const auto sent = write(connection, "\x15", 1);
+        } else if (first == 0x02 && piece[count - 2] == 0xFC) {
+            // What device it is, asked once by the driver.
+            [[maybe_unused]] const auto sent =
+                write(connection, "\x06\x02\x09\xFC\x00\x00\x00\x01\x0C\xFA\x00\x41\x43", 13);
         } else if (first == 0x02) {
             [[maybe_unused]] const auto sent = write(connection, "\x06\x02\x03\x13\x00\x1E\x0E", 7);
         }

@@ -1,28 +1,52 @@
 #include "commands/Command.h"
 
-#include <fmt/format.h>
+#include <algorithm>
 
+#include "commands/FiscalPrinter.h"
 #include "foundation/BinUtils.h"
-#include "foundation/Texts.h"
+#include "platform/Date.h"
 
 namespace talvex {
 
-Command::Command(const TDriverState& state, std::uint16_t code) : state_(state) {
+Command::Command(TFiscalPrinter& printer, std::uint16_t code) : printer_(printer) {
+    bytes_.reserve(64);
     if (code > 0xFF) bytes_.push_back(static_cast<std::uint8_t>(code >> 8));
     bytes_.push_back(static_cast<std::uint8_t>(code));
 }
 
-Command& Command::Password() { return number(state_.FPassword, 4); }
+Command& Command::Password() { return Number(printer_.FPassword, 4); }
 
-Command& Command::Byte(std::string_view property, std::int64_t value) {
-    if ((value < 0 || value > 0xFF) && !failure_) failure_ = InvalidProperty(property);
-    return number(value, 1);
+Command& Command::Money(const Currency& property) {
+    if (failure_) return *this;
+    try {
+        constexpr std::int64_t most = (std::int64_t{1} << 40) - 1;
+        return checked(&property, printer_.ToMoneyUnits(property), 0, most, 5);
+    } catch (const EDriverError& error) {
+        return Fail(error);  // the register did not tell its money units
+    }
 }
 
-Command& Command::number(std::int64_t value, int size) {
-    const Bytes field = IntToBin(value, size);
-    bytes_.insert(bytes_.end(), field.begin(), field.end());
+Command& Command::Date(double date) {
+    const DateTime value = fromDate(date).value_or(DateTime{});
+    return Number(value.day, 1).Number(value.month, 1).Number(value.year % 100, 1);
+}
+
+Command& Command::Number(std::int64_t value, int size) { return Data(IntToBin(value, size)); }
+
+Command& Command::Data(ByteView bytes) {
+    bytes_.insert(bytes_.end(), bytes.begin(), bytes.end());
     return *this;
+}
+
+Command& Command::Fail(EDriverError error) {
+    if (!failure_) failure_ = std::move(error);
+    return *this;
+}
+
+Command& Command::checked(const void* property, std::int64_t value, std::int64_t least,
+                          std::int64_t most, int size) {
+    if (value < least || value > most) Fail(InvalidProperty(printer_.nameOfProperty(property)));
+    return Number(value, size);
 }
 
 }  // namespace talvex

@@ -1,36 +1,67 @@
 // Builds the bytes of one register command from the driver's properties:
 //
-//     return Send(Cmd(0x13).Password());
+//     return Send(Cmd(0x50).Password().Money(Summ1));
 //
-// A value that does not fit its field is remembered as the command's failure; sending it then sends
-// nothing and gives -9 with the property's name.
+// Every field is checked against what fits it. The first value that does not fit is remembered as
+// the command's failure; sending the command then sends nothing and gives -9 with the name of the
+// property, which the builder finds by the field's address.
 #pragma once
 
 #include <cstdint>
+#include <limits>
 #include <optional>
 #include <string_view>
 
-#include "commands/DriverState.h"
+#include "foundation/Currency.h"
 #include "foundation/DriverError.h"
 #include "platform/Bytes.h"
 
 namespace talvex {
 
+class TFiscalPrinter;
+
 class Command {
   public:
-    // `code` is one byte, or 0xFFxx and 0xFExx for the two-byte series.
-    Command(const TDriverState& state, std::uint16_t code);
+    // `code` is one byte, or two for the FF and FE series.
+    Command(TFiscalPrinter& printer, std::uint16_t code);
 
-    Command& Password();                                           // the operator's, 4 bytes
-    Command& Byte(std::string_view property, std::int64_t value);  // 0 to 255
+    Command& Password();  // the operator's, 4 bytes
+
+    // A property as an unsigned number of this many bytes. Named properties only, so that a failure
+    // can say which one it was; computed values go through Number.
+    template <class Field>
+    Command& Byte(const Field& property, std::int64_t least = 0, std::int64_t most = 0xFF) {
+        return checked(&property, property, least, most, 1);
+    }
+    template <class Field>
+    Command& Word(const Field& property, std::int64_t least = 0, std::int64_t most = 0xFFFF) {
+        return checked(&property, property, least, most, 2);
+    }
+    template <class Field>
+    Command& Byte(const Field&& property, std::int64_t = 0, std::int64_t = 0) = delete;
+    template <class Field>
+    Command& Word(const Field&& property, std::int64_t = 0, std::int64_t = 0) = delete;
+
+    // A sum of zero or more in the register's money units, 5 bytes.
+    Command& Money(const Currency& property);
+    Command& Money(const Currency&& property) = delete;
+
+    Command& Date(double date);  // day, month, year by its last two digits
+
+    Command& Number(std::int64_t value, int size);  // the low bytes, lowest first
+    Command& Data(ByteView bytes);
+
+    // For checks of a command's own.
+    Command& Fail(EDriverError error);
 
     const Bytes& bytes() const { return bytes_; }
     const std::optional<EDriverError>& failure() const { return failure_; }
 
   private:
-    Command& number(std::int64_t value, int size);
+    Command& checked(const void* property, std::int64_t value, std::int64_t least,
+                     std::int64_t most, int size);
 
-    const TDriverState& state_;
+    TFiscalPrinter& printer_;
     Bytes bytes_;
     std::optional<EDriverError> failure_;
 };

@@ -1,68 +1,51 @@
 #include "commands/FiscalPrinter.h"
 
-#include <mutex>
-
-#include "foundation/DriverError.h"
-#include "foundation/Texts.h"
+#include "foundation/AES.h"
+#include "foundation/Folders.h"
+#include "foundation/Secrets.h"
+#include "foundation/StorageRoot.h"
+#include "foundation/Version.h"
 
 namespace talvex {
 
-TFiscalPrinter::TFiscalPrinter() { Set_SlipStringInterval(24); }
-
-TFiscalPrinter::~TFiscalPrinter() = default;
-
-int TFiscalPrinter::ClearResult() { return setResult(result::Success, GetRes(text::NoErrors)); }
-
-int TFiscalPrinter::SaveState() {
-    savedState_.Assign(*this);
-    return result::Success;
+TFiscalPrinter::TFiscalPrinter() {
+    const TVersionInfo version = GetFileVersionInfo();
+    FFileVersionMS = FDriverMajorVersion = version.MajorVersion;
+    FFileVersionLS = FDriverMinorVersion = version.MinorVersion;
+    FDriverRelease = version.ProductRelease;
+    FDriverBuild = version.ProductBuild;
+    FDriverVersion = GetFileVersionInfoStr();
+    SysAdminPassword = DefaultSysPassword;
+    Set_Password(DefaultSysPassword);
+    Set_SlipStringInterval(24);
+    ClearResult();
+    LoadCommandParams();
+    LoadModelsXml(models_, GetModulePath() / "Models.xml");
 }
 
-int TFiscalPrinter::RestoreState() {
-    Assign(savedState_);
-    return result::Success;
+TFiscalPrinter::~TFiscalPrinter() {
+    idleTimer_.Stop();
+    Disconnect();
 }
 
-int TFiscalPrinter::Disconnect() {
-    logger_.Debug("Disconnect");
-    const std::lock_guard guard(sendLock_);
-    connection_.reset();
-    FConnected = false;
-    ECRInput.clear(), ECROutput.clear();
-    return ClearResult();
+std::string_view TFiscalPrinter::nameOfProperty(const void* field) const {
+    std::string_view name;
+    const auto add = [&](const char* property, auto member) {
+        if constexpr (std::is_member_object_pointer_v<decltype(member)>)
+            if (static_cast<const void*>(&(this->*member)) == field) name = property;
+    };
+#include "PropertyNames.inc"
+    return name;
 }
 
-int TFiscalPrinter::GetBaudRate() const {
-    const int index = connectionParams_.BaudRate;
-    if (index < 0 || index > 9) throw InvalidProperty("BaudRate");
-    return index;
+std::string TFiscalPrinter::GetStoredSbpPassword() const { return EncryptPass(SbpPassword); }
+
+void TFiscalPrinter::SetStoredSbpPassword(const std::string& value) {
+    SbpPassword = DecryptPass(value);
 }
 
-void TFiscalPrinter::SetProtocolType(int value) {
-    if (value == connectionParams_.ProtocolType) return;
-    if (value < 0 || value > 2) throw InvalidProperty("ProtocolType");
-    connectionParams_.ProtocolType = value;
-}
+int TFiscalPrinter::GetSaveSettingsType() const { return GetStorageType(); }
 
-void TFiscalPrinter::SetMaxCmdCount(int value) {
-    if (value > 0) connectionParams_.MaxCmdCount = value;
-}
-
-void TFiscalPrinter::SetMaxAnsCount(int value) {
-    connectionParams_.MaxAnsCount = std::max(value, 1);
-}
-
-void TFiscalPrinter::SetCommandRetryCount(int value) {
-    FCommandRetryCount = value;
-    connectionParams_.CommandRetryCount = value;
-}
-
-void TFiscalPrinter::Set_ComputerName(const std::string& value) {
-    if (value == connectionParams_.ComputerName) return;
-    connectionParams_.ComputerName = value;
-    FComputerNameChanged = true;
-}
-
-int TFiscalPrinter::Beep() { return Send(Cmd(0x13).Password()); }
+void TFiscalPrinter::SetSaveSettingsType(int value) { SetStorageType(value); }
 
 }  // namespace talvex

@@ -1,67 +1,273 @@
 // The driver object: every register command, and the road that each of them takes to the register.
-// One belongs to each automation object, which holds its call lock while it calls. The send lock
-// inside guards the link, for whoever else sends.
+// One belongs to each automation object.
 //
-// A command method returns the result code, which also stands in ResultCode with its text.
+// A command method returns the result code, which also stands in ResultCode with its text. Whoever
+// calls a public member holds the call lock; the send lock inside it guards the link, for
+// background threads that send as well.
 #pragma once
 
+#include <atomic>
+#include <chrono>
 #include <memory>
+#include <optional>
+#include <string>
 
+#include "commands/Answer.h"
 #include "commands/Command.h"
+#include "commands/CommandCatalogue.h"
 #include "commands/DriverState.h"
+#include "commands/IdleTimer.h"
+#include "commands/Plugin.h"
 #include "foundation/Log.h"
+#include "foundation/PrinterModels.h"
+#include "foundation/Translation.h"
 #include "link/ConnectionParams.h"
 #include "link/Interfaces.h"
+#include "link/LogicDevices.h"
 #include "platform/FairLock.h"
+#include "platform/FunctionRef.h"
 
 namespace talvex {
+
+// What the sending of commands must know of a firmware update.
+class IFirmwareUpdate {
+  public:
+    virtual ~IFirmwareUpdate() = default;
+    virtual bool IsRunning() const = 0;
+};
 
 class TFiscalPrinter : public TDriverState {
   public:
     TFiscalPrinter();
     ~TFiscalPrinter();
 
+    FairLock& CallLock() { return callLock_; }
     TConnectionParams& ConnectionParams() { return connectionParams_; }
+    TLogicDevices& Devices() { return devices_; }
+    TDriverPlugins& Plugins() { return plugins_; }
+    void SetFirmwareUpdate(const IFirmwareUpdate* update) { firmwareUpdate_ = update; }
+    std::string_view nameOfProperty(const void* field) const;
 
     // Results and state
     int ClearResult();
+    int HandleException(const std::exception& error);
+    int NotSupported();
+    int InvalidParam(std::string_view name);
+    void Check(int code) const;  // raises what the last command left
     int SaveState();
     int RestoreState();
 
     // Connection
+    int Connect();
+    int Connect2();
+    int WaitConnection();
+    int CheckConnection();
     int Disconnect();
+    int ServerConnect();
+    int ServerDisconnect();
+    bool GetConnected();
+    void SetConnected(bool value);
+    bool Get_ServerConnected() const { return connection_ != nullptr; }
+    std::string GetServerVersion();
+    void RestartIdleTime() { idleTimer_.Restart(); }
+
+    // Link settings
     int GetBaudRate() const;
+    void SetBaudRate(int value) { connectionParams_.BaudRate = value; }
     void SetProtocolType(int value);
     void SetMaxCmdCount(int value);
     void SetMaxAnsCount(int value);
+    int GetCommandRetryCount() const { return FCommandRetryCount; }
     void SetCommandRetryCount(int value);
     void Set_ComputerName(const std::string& value);
 
+    // Logical devices
+    int AddLD();
+    int DeleteLD();
+    int EnumLD();
+    int GetActiveLD();
+    int SetActiveLD();
+    int GetParamLD();
+    int SetParamLD();
+    int GetCountLD() { return ClearResult(); }
+    int GetFreeLDNumber();
+    int Get_LDCount();
+
+    // The port
+    int LockPort();
+    int UnlockPort();
+    int LockPortTimeout();
+    int AdminUnlockPort();
+    int AdminUnlockPorts();
+    bool GetPortLocked();
+    std::string GetPortNames();
+    int FindDevice();
+    int ChangeProtocol();
+    int SetExchangeParam();
+    int GetExchangeParam();
+
+    // Command time-outs
+    int CommandCount() const { return catalogue_.GetCount(); }
+    int GetCommandParams();
+    int SetCommandParams();
+    int SetAllCommandsParams();
+    int SetDefCommandsParams();
+    int SaveCommandParams();
+    int GetTimeoutsUsing() const { return catalogue_.TimeoutsUsing; }
+    void SetTimeoutsUsing(int value) { catalogue_.TimeoutsUsing = value; }
+
+    // Settings
+    std::string GetStoredSbpPassword() const;
+    void SetStoredSbpPassword(const std::string& value);
+    int GetProtocolType() const { return connectionParams_.ProtocolType; }
+    int GetMaxCmdCount() const { return connectionParams_.MaxCmdCount; }
+    int GetMaxAnsCount() const { return connectionParams_.MaxAnsCount; }
+    const std::string& Get_ComputerName() const { return connectionParams_.ComputerName; }
+    int GetSaveSettingsType() const;
+    void SetSaveSettingsType(int value);
+    int LoadParams(bool withDevices = true);
+    int SaveParams(bool withDevices = true);
+    int ReadParams();
+    int ReadRegistryParam();
+    int WriteRegistryParam();
+    int PluginsUpdateSettings();
+    bool Get_LogOn() const { return Logger().Enabled(); }
+    void Set_LogOn(bool value) { Logger().SetEnabled(value); }
+    std::string Get_ComLogFile() const { return Logger().FileName().string(); }
+    void Set_ComLogFile(const std::string& value) { Logger().SetFileName(value); }
+    int GetLogMaxFileCount() const { return Logger().MaxFileCount(); }
+    void SetLogMaxFileCount(int value) { Logger().SetMaxFileCount(value); }
+    int GetLogMaxFileSize() const { return Logger().MaxFileSize(); }
+    void SetLogMaxFileSize(int value) { Logger().SetMaxFileSize(value); }
+
+    // What the register says of itself
+    int GetShortECRStatus();
+    int GetECRStatus();
+    int GetStatus();
+    int GetDeviceMetrics();
+    int GetECRPrinterStatus();
+    int GetIBMStatus();
+    int GetShortIBMStatus();
+    int GetEKLZCode1Status();
+    int SetSCPassword();
+    int ReadErrorDescription();
+    int SendLongData();
+    int Ping();
+    bool GetCapGetShortECRStatus() const { return IsProtocolAtLeast(1, 2); }
+    bool GetCapOpenCheck() const { return IsProtocolAtLeast(1, 2); }
+    bool AsksForErrorText() const { return ownErrorRequest_; }  // ReadErrorDescription is at work
+    std::string ECRModeDescription() const;
+    std::string ECRAdvancedModeDescription() const;
+    std::string DeviceCodeDescription() const;
+    std::string GetUCodePageText() const;
+    std::string GetPollDescription() const;
+
+    // Text of the register, in the page that the settings name, up to its first zero byte.
+    std::string DeviceToStr(ByteView bytes) const;
+    std::string Translate(const std::string& text);
+
+    // What was learnt from the register and holds until Disconnect. Each asks the register when it
+    // is not known yet, and raises when it does not answer.
+    TPrinterModel& GetPrinterModel();
+    TPrinterModel& KnownModel() { return printerModel_; }  // the defaults while none is known
+    const TPrinterModel& KnownModel() const { return printerModel_; }
+    void NoteSerialNumber(const std::string& value);
+    int GetModel();
+    std::uint16_t GetFlagsFR();
+    int GetSummFactor();
+    int GetQuantityFactor();
+    bool IsProtocolAtLeast(int major, int minor) const;
+
+    std::int64_t ToMoneyUnits(Currency value);
+    Currency FromMoneyUnits(ByteView bytes) const;
+
+    void SetECRFlags(std::uint16_t value);
+    void SetECRMode(std::uint8_t value);
+    void SetFMFlags(std::uint8_t value);
+    void SetFMFlagsEx(std::uint8_t value);
+    void SetModel(int value);
+    std::uint8_t GetTapeType() const;
+
+    // Waiting for the register
+    int WaitForPrinting();
+    int WaitForCheckClose();
+    int ResetECR();
+
     // Commands
     int Beep();
+    int ContinuePrint();
+    int CancelCheck();
+    int ConfirmDate();
+    int InterruptTest();
+    int FNGetStatus();
+    int FNCancelDocument();
+    int FNInterruptFiscalDocumentReading();
 
     // Values that the host reads and writes, and that are no part of the state
-    std::int32_t ModelIndex = 0;
+    std::int32_t ModelIndex = 0;  // chosen by the user, counted from 1; 0 asks the register
     std::int32_t ParameterNumber = 0;
     std::string ParameterValue;
     Bytes FLongData;
+    bool ICSEnabled = false;
+    std::int32_t ICSPollPeriod = 60;  // s
+    std::string SbpLogin, SbpPassword, SbpINN;
 
   private:
-    ::talvex::Command Cmd(std::uint16_t code) const { return {*this, code}; }
+    ::talvex::Command Cmd(std::uint16_t code) { return {*this, code}; }
 
+    // Sending.cpp: the road of a command
     int Send(const ::talvex::Command& command);
+    int DoSend(const Bytes& command);
     int SendCommand(const Bytes& command);
-    int DecodeOutput(const TCommandRec& exchange);
-    int HandleException(const std::exception& error);
+    void exchange(TCommandRec& record);
+    int DecodeOutput(const TCommandRec& record);
+    int GetCmdTimeout(std::uint16_t code) const;
+    void prepareFor(std::uint16_t code);
+    void callHooks(std::uint16_t code, void (TDriverPlugins::*hook)(std::uint16_t));
+    void noteExchange(const TCommandRec& record, int code);
     int setResult(int code, std::string text);
+
+    // Connecting.cpp
+    int DoConnect();
     IPrinterDriver& GetDriver();
     std::unique_ptr<IPrinterDriver> CreateDriver();
+    void dropConnection();
+    void forgetRegister();
+    bool disconnectIdle(std::stop_token stop);
+    void DeviceToParams(const TLogicDevice& device);
+
+    void LoadCommandParams();
+
+    // Settings.cpp
+    void LoadDrvParams();
+    int SaveDrvParams();
+    void LoadDevices();
+    void WriteLogStart();
+    void WriteLogParameters();
+
+    // Run work that may raise; what it throws becomes the result.
+    int onDriver(FunctionRef<void(IPrinterDriver&)> work);
+    int guarded(FunctionRef<void()> work);
+    int waitWhile(std::initializer_list<int> busyModes);
+    int WaitForAdvancedMode();
 
     TLogger logger_{"TFiscalPrinter"};
+    FairLock callLock_;
     FairLock sendLock_;
     TConnectionParams connectionParams_;
-    std::unique_ptr<IPrinterDriver> connection_;  // made by the first command
+    TLogicDevices devices_;
+    TPrinterCommands catalogue_;
+    TPrinterModels models_;
+    TPrinterModel printerModel_;
+    TTranslation translation_;
     TDriverState savedState_;
+    std::unique_ptr<IPrinterDriver> connection_;  // made by the first command
+    const IFirmwareUpdate* firmwareUpdate_ = nullptr;
+    bool ownErrorRequest_ = false;  // the host asks for the text of an error itself
+    std::string failedInput_, failedOutput_;
+
+    TDriverPlugins plugins_;
+    IdleTimer idleTimer_{[this](std::stop_token stop) { return disconnectIdle(stop); }};
 };
 
 }  // namespace talvex

@@ -1,22 +1,23 @@
 // The road of every command: from its bytes to the connection driver, and from the answer to the
-// result.
+// driver's state and the result.
 
 #include <fmt/format.h>
 
+#include <algorithm>
 #include <mutex>
 
+#include "commands/AnswerLayouts.h"
 #include "commands/FiscalPrinter.h"
+#include "fiscaldata/DriverBusy.h"
 #include "foundation/BinUtils.h"
 #include "foundation/DriverError.h"
 #include "foundation/PrinterError.h"
 #include "foundation/Texts.h"
-#include "link/Drivers.h"
+#include "foundation/Vocabulary.h"
 
 namespace talvex {
 
 namespace {
-
-enum ConnectionKind { LocalPort = 0, RemoteTcp = 1, RemoteDcom = 2, TcpSocket = 6, Ppp = 7 };
 
 std::uint16_t codeOf(ByteView command) {
     if (command.empty()) return 0;
@@ -24,7 +25,29 @@ std::uint16_t codeOf(ByteView command) {
     return command[0];
 }
 
-// As register protocols are usually written down: the parts of the frame between bars.
+bool beginsWith(ByteView bytes, std::initializer_list<std::uint8_t> start) {
+    return bytes.size() >= start.size() && std::equal(start.begin(), start.end(), bytes.begin());
+}
+
+// They change nothing in the register, so an error answer may be asked for again.
+bool isRepeatable(std::uint16_t code) {
+    constexpr std::uint16_t codes[] = {0x10, 0x11, 0x1E,   0x1F,   0x26,  0x2E,
+                                       0xF7, 0xFC, 0xFF01, 0xFF04, 0xFF0A};
+    return std::find(std::begin(codes), std::end(codes), code) != std::end(codes);
+}
+
+bool isTaxCommand(std::uint16_t code) {
+    return (code >= 0x64 && code <= 0x69) || code == 0xCD || code == 0xD2 || code == 0xD3;
+}
+
+// The queries by which the driver learns what register it talks to.
+bool asksForModel(std::uint16_t code) {
+    return code == 0xFC || code == 0x16 || code == 0xF7 || code == 0xD1;
+}
+
+constexpr int stillPrinting = 0x50, powerFailure = 0x75;
+
+// As register protocols are usually written down: the parts of a frame between bars.
 std::string AnswerToHex(ByteView answer) {
     const std::size_t leading = answer.size() > 2 && answer[2] == 0xFF ? 5 : 4;
     std::string text;
@@ -40,59 +63,173 @@ std::string AnswerToHex(ByteView answer) {
 
 int TFiscalPrinter::Send(const ::talvex::Command& command) {
     if (command.failure()) return HandleException(*command.failure());
+    if (firmwareUpdate_ && firmwareUpdate_->IsRunning())
+        return setResult(result::UpdateRunning, GetRes(text::UpdateRunning));
     const std::lock_guard guard(sendLock_);
-    ClearResult();
-    return SendCommand(command.bytes());
+    const int code = DoSend(command.bytes());
+    if (DisconnectOnIdle) idleTimer_.Start(std::chrono::milliseconds(DisconnectOnIdleTimeout));
+    return code;
 }
 
+// Repeats a query that the register answered with an error, and asks the register for its own text
+// of an error. The caller holds the send lock.
+int TFiscalPrinter::DoSend(const Bytes& command) {
+    const DriverBusy busy;
+    const std::uint16_t code = codeOf(command);
+    ClearResult();
+    logger_.Debug("CommandCode={:04X}", code);
+
+    const int attempts = isRepeatable(code) ? std::max(FCommandRetryCount, 1) : 1;
+    int result = SendCommand(command);
+    for (int i = 1; i < attempts && result > 0; ++i) {
+        logger_.Debug("Повтор команды {}/{}", i, attempts);
+        result = SendCommand(command);
+    }
+
+    const bool wantsText = result > 0 && result != stillPrinting && result != powerFailure &&
+                           code != 0xFC && code != 0x16 && code != 0xF7 && !ownErrorRequest_ &&
+                           RequestErrorDescription && printerModel_.GetCapErrorDescription();
+    if (wantsText) {
+        failedInput_ = ECRInput, failedOutput_ = ECROutput;
+        if (SendCommand({0x6B}) < 0) ResultCodeDescription = GetRes(text::ErrorTextFailed);
+        ResultCode = result;
+    }
+    return result;
+}
+
+// One attempt, with the plug-ins' hooks around it.
 int TFiscalPrinter::SendCommand(const Bytes& command) {
-    TCommandRec exchange;
-    exchange.Code = codeOf(command);
-    exchange.Name = fmt::format("{}: {:02X}h", GetRes(text::Command), exchange.Code);
-    exchange.Command = command;
-    exchange.Timeout = UseCommandTimeout ? FCommandTimeout : 10'000;
-    logger_.WriteSeparator();
-    logger_.Debug("{}", exchange.Name);
-    logger_.WriteSeparator();
+    TCommandRec record;
+    record.Code = codeOf(command);
+    record.Command = command;
 
     int code = result::Success;
     try {
-        GetDriver().OpenPort();
-        GetDriver().Send(exchange);
-        FConnected = true;
-        code = DecodeOutput(exchange);
+        prepareFor(record.Code);
+        record.Timeout = GetCmdTimeout(record.Code);
+        if (Logger().Enabled()) {
+            record.Name = fmt::format("{}: {:02X}h, {}", GetRes(text::Command), record.Code,
+                                      GetCommandName(record.Code));
+            logger_.WriteSeparator();
+            logger_.Debug("{}", record.Name);
+            logger_.WriteSeparator();
+        }
+        callHooks(record.Code, &TDriverPlugins::BeforeCommand);
+        exchange(record);
+        code = DecodeOutput(record);
     } catch (const std::exception& error) {
         code = HandleException(error);
-        FConnected = FConnected && code != result::NoConnection;
-        // The next command connects anew: an answer that is still on its way must not meet it.
-        if (ConnectionType == TcpSocket && connection_) connection_->ClosePort();
     }
-    ECRInput = StrToHex(exchange.TxData) + " ";
-    ECROutput = AnswerToHex(exchange.RxData);
-    if (code != result::Success) {
-        const std::string number =
-            code > 0 ? fmt::format("{}, {:02X}h", code, code) : fmt::format("{}", code);
-        logger_.Error("({}) {}", number, ResultCodeDescription);
+    noteExchange(record, code);
+    try {
+        callHooks(record.Code, &TDriverPlugins::AfterCommand);
+    } catch (const std::exception& error) {
+        // The register has done its work: whatever happens here must not make it look undone.
+        logger_.Error("{}", error.what());
     }
     return code;
 }
 
-int TFiscalPrinter::DecodeOutput(const TCommandRec& exchange) {
-    const Bytes& answer = exchange.Answer;
-    if (exchange.Command.size() > 1 && exchange.Command[0] == 0xFE && exchange.Command[1] == 0xFB)
-        return ClearResult();
-    if (answer.size() < 2) RaiseError(result::AnswerLength, GetRes(text::AnswerLength));
+// What must be known of the register before this command and its answer make sense.
+void TFiscalPrinter::prepareFor(std::uint16_t code) {
+    if (asksForModel(code)) return;
+    GetPrinterModel();
+    const AnswerLayout* layout = findAnswerLayout(code);
+    if (layout && layout->carriesSums) GetSummFactor();
+}
+
+void TFiscalPrinter::exchange(TCommandRec& record) {
+    try {
+        IPrinterDriver& driver = GetDriver();
+        driver.OpenPort();
+        driver.Send(record);
+    } catch (...) {
+        FConnected = false;
+        if (connection_ && connectionParams_.UseTCP) {
+            logger_.Debug("Close socket due exception");
+            connection_->ClosePort();
+        }
+        throw;
+    }
+    FConnected = true;
+}
+
+int TFiscalPrinter::DecodeOutput(const TCommandRec& record) {
+    const ByteView answer = record.Answer;
+    if (beginsWith(record.Command, {0xFE, 0xFB})) return ClearResult();
+    CheckMinLength(answer, 2);
     // A register that does not know the FF series answers it with one code byte.
     const std::size_t errorAt = answer[0] == 0xFF && answer.size() > 2 ? 2 : 1;
-    const int error = answer[errorAt];
-    if (error) return setResult(error, GetErrorDescription(error, false));
-    return ClearResult();
+    if (const int error = answer[errorAt])
+        return setResult(error,
+                         GetErrorDescription(error, FGetPrinterModel && printerModel_.GetCapFN()));
+
+    const bool errorText = record.Code == 0x6B && !ownErrorRequest_;
+    if (!errorText) ClearResult();
+    decodeAnswer(*this, record.Code, {record.Command, answer.subspan(errorAt + 1)});
+    return result::Success;
+}
+
+int TFiscalPrinter::GetCmdTimeout(std::uint16_t code) const {
+    if (UseCommandTimeout) return FCommandTimeout;
+    const bool builtIn = FModel != 0 && catalogue_.TimeoutsUsing != 1;
+    const TPrinterCommand* known = builtIn ? nullptr : catalogue_.ItemByCode(code);
+    return known ? known->Timeout : GetCommandTimeout(code);
+}
+
+// Whatever a plug-in sends or sets, the host finds its properties as they were.
+void TFiscalPrinter::callHooks(std::uint16_t code, void (TDriverPlugins::*hook)(std::uint16_t)) {
+    if (!PluginsEnabled || !plugins_.Handles(code)) return;
+    TDriverState before, saved;
+    before.Assign(*this);
+    saved.Assign(savedState_);
+    const auto restore = [&] {
+        Assign(before);
+        savedState_.Assign(saved);
+    };
+    try {
+        (plugins_.*hook)(code);
+    } catch (...) {
+        restore();
+        throw;
+    }
+    restore();
+}
+
+void TFiscalPrinter::noteExchange(const TCommandRec& record, int code) {
+    if (isTaxCommand(record.Code)) {
+        devices_.FLDTaxPassword = FPassword;
+        devices_.FLDIsEnteredTaxPassword = true;
+    }
+    const bool failedErrorRequest = record.Code == 0x6B && code > 0 && !ownErrorRequest_;
+    if (failedErrorRequest) {
+        ECRInput = failedInput_, ECROutput = failedOutput_;
+    } else {
+        ByteView sent = record.TxData;
+        if (beginsWith(record.Command, {0xFE, 0xE9})) {
+            // What follows is the authorization key.
+            constexpr std::uint8_t start[] = {0xFE, 0xE9};
+            const auto key =
+                std::search(sent.begin(), sent.end(), std::begin(start), std::end(start));
+            sent = sent.first(key == sent.end() ? 0 : key - sent.begin() + std::size(start));
+        }
+        ECRInput = StrToHex(sent) + " ";
+        ECROutput = AnswerToHex(record.RxData);
+    }
+    if (code > 0) {
+        logger_.Error("({}, {:02X}h) {}", code, code, ResultCodeDescription);
+    } else if (code < 0) {
+        logger_.Error("({}) {}", code, ResultCodeDescription);
+    }
 }
 
 int TFiscalPrinter::HandleException(const std::exception& error) {
     logger_.Error("Handle Exception {}", error.what());
     const auto* known = dynamic_cast<const EDriverError*>(&error);
-    return setResult(known ? known->ErrorCode() : result::OtherFailure, error.what());
+    const int code = known ? known->ErrorCode() : result::OtherFailure;
+    // What has failed in the remote server is not repaired but replaced.
+    if (code == result::RemoteFailure) dropConnection();
+    return setResult(code, error.what());
 }
 
 int TFiscalPrinter::setResult(int code, std::string text) {
@@ -101,28 +238,42 @@ int TFiscalPrinter::setResult(int code, std::string text) {
     return code;
 }
 
-IPrinterDriver& TFiscalPrinter::GetDriver() {
-    if (!connection_) connection_ = CreateDriver();
-    return *connection_;
+int TFiscalPrinter::ClearResult() { return setResult(result::Success, GetRes(text::NoErrors)); }
+
+int TFiscalPrinter::NotSupported() {
+    return setResult(result::NotSupported, GetRes(text::NotSupported));
 }
 
-std::unique_ptr<IPrinterDriver> TFiscalPrinter::CreateDriver() {
-    logger_.Debug("CreateDriver: {}", ConnectionType);
-    connectionParams_.UseTCP = ConnectionType == TcpSocket || ConnectionType == Ppp;
-    switch (ConnectionType) {
-        case TcpSocket:
-            return std::make_unique<TTCPSocketDriver>(connectionParams_);
-        case RemoteTcp:
-        case RemoteDcom:
-        case Ppp:
-            RaiseError(result::NotSupported, GetRes(text::NotSupported));
-        case 3:
-        case 4:
-        case 5:
-            throw std::runtime_error(GetRes("Не  поддерживается"));
-        default:
-            return std::make_unique<TLocalDriver>(connectionParams_);
-    }
+int TFiscalPrinter::InvalidParam(std::string_view name) {
+    const EDriverError error = InvalidProperty(name);
+    return setResult(error.ErrorCode(), error.what());
+}
+
+void TFiscalPrinter::Check(int code) const {
+    if (code != result::Success) RaiseError(code, ResultCodeDescription);
+}
+
+int TFiscalPrinter::SaveState() {
+    savedState_.Assign(*this);
+    return result::Success;
+}
+
+int TFiscalPrinter::RestoreState() {
+    Assign(savedState_);
+    return result::Success;
+}
+
+int TFiscalPrinter::ReadErrorDescription() {
+    ownErrorRequest_ = true;
+    const int code = Send(Cmd(0x6B).Byte(ErrorCode));
+    ownErrorRequest_ = false;
+    return code;
+}
+
+int TFiscalPrinter::SendLongData() {
+    const int code = Send(Cmd(0xFFF2).Password().Data(FLongData));
+    if (code != result::Success) FLongData = {'O', 'o', 'p', 's'};
+    return code;
 }
 
 }  // namespace talvex

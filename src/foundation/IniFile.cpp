@@ -74,6 +74,13 @@ std::optional<std::string> IniFile::ReadString(std::string_view section,
     return std::string(withoutQuotes(entry->value));
 }
 
+std::int32_t IniFile::ReadInteger(std::string_view section, std::string_view key,
+                                  std::int32_t usual) const {
+    const auto value = textToInteger(ReadString(section, key).value_or(""));
+    const auto result = static_cast<std::int32_t>(value.value_or(usual));
+    return value == result ? result : usual;
+}
+
 void IniFile::WriteString(std::string_view section, std::string_view key, std::string_view value) {
     auto found = findNamed(sections_, &Section::name, section);
     if (found == sections_.end())

@@ -2,6 +2,7 @@
 // first of two alike counts, and what a program does not know stays as it is when it writes.
 #pragma once
 
+#include <cstdint>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -27,6 +28,12 @@ class IniFile {
 
     const std::vector<Section>& Sections() const { return sections_; }
     std::optional<std::string> ReadString(std::string_view section, std::string_view key) const;
+    // What is missing or no number gives the usual value.
+    std::int32_t ReadInteger(std::string_view section, std::string_view key,
+                             std::int32_t usual) const;
+    bool ReadBool(std::string_view section, std::string_view key, bool usual) const {
+        return ReadInteger(section, key, usual) != 0;
+    }
     void WriteString(std::string_view section, std::string_view key, std::string_view value);
     void EraseSection(std::string_view section);
 

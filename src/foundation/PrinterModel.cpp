@@ -145,7 +145,7 @@ int TPrinterModel::ParamCount() {
     return count;
 }
 
-std::optional<TModelParam> TPrinterModel::ParamByIndex(int index) const {
+std::optional<TModelParamRec> TPrinterModel::ParamByIndex(int index) const {
     if (index < 0) return std::nullopt;
     if (index < std::ssize(params)) return ParamByID(params[index].id);
     index -= std::size(params);
@@ -157,16 +157,16 @@ std::optional<TModelParam> TPrinterModel::ParamByIndex(int index) const {
     return std::nullopt;
 }
 
-std::optional<TModelParam> TPrinterModel::ParamByID(std::int32_t id) const {
+std::optional<TModelParamRec> TPrinterModel::ParamByID(std::int32_t id) const {
     if (const Param* param = findParam(id))
-        return TModelParam{id, std::string(param->name), GetRes(param->text),
-                           fmt::to_string(values_[id]), fmt::to_string(param->value)};
+        return TModelParamRec{id, std::string(param->name), GetRes(param->text),
+                              fmt::to_string(values_[id]), fmt::to_string(param->value)};
     const Registers* registers = findRegisters(id);
     if (!registers) return std::nullopt;
     const std::int32_t number = id - registers->offset;
-    return TModelParam{id, fmt::format("{}{}", registers->name, number),
-                       fmt::format("{} {}", GetRes(registers->text), number), registerName(id),
-                       registers->vocabulary(number, true)};
+    return TModelParamRec{id, fmt::format("{}{}", registers->name, number),
+                          fmt::format("{} {}", GetRes(registers->text), number), registerName(id),
+                          registers->vocabulary(number, true)};
 }
 
 std::optional<std::int32_t> TPrinterModel::ParamIDByName(std::string_view name) {

@@ -14,7 +14,7 @@
 
 namespace talvex {
 
-struct TModelParam {
+struct TModelParamRec {
     std::int32_t ID = 0;
     std::string Name;  // in Models.xml
     std::string Text;  // for people
@@ -56,8 +56,8 @@ class TPrinterModel {
 
     // All parameters but 31 to 33, in ascending order.
     static int ParamCount();
-    std::optional<TModelParam> ParamByIndex(int index) const;
-    std::optional<TModelParam> ParamByID(std::int32_t id) const;
+    std::optional<TModelParamRec> ParamByIndex(int index) const;
+    std::optional<TModelParamRec> ParamByID(std::int32_t id) const;
 
     // For Models.xml: the parameter of this name, and its value, which renames nothing.
     static std::optional<std::int32_t> ParamIDByName(std::string_view name);

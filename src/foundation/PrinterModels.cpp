@@ -52,7 +52,7 @@ void appendModel(pugi::xml_node parent, const TPrinterModel& model) {
     node.append_attribute("Name") = model.Name.c_str();
     appendValue(node, "ModelID", fmt::to_string(model.ModelID));
     for (int i = 0; i < TPrinterModel::ParamCount(); ++i) {
-        const TModelParam param = *model.ParamByIndex(i);
+        const TModelParamRec param = *model.ParamByIndex(i);
         if (param.ID < TPrinterModel::FirstRegisterName || param.Value != param.DefValue)
             appendValue(node, param.Name, param.Value);
     }

@@ -33,8 +33,11 @@ inline constexpr std::string_view Unavailable = "недоступна";
 inline constexpr std::string_view DeviceNumber = "Устройство №";
 inline constexpr std::string_view ReadParamsFailed = "Ошибка чтения параметров: ";
 inline constexpr std::string_view WriteParamsFailed = "Ошибка записи параметров: ";
+inline constexpr std::string_view ReadDevicesFailed = "Ошибка чтения устройств из реестра: ";
+inline constexpr std::string_view WriteDevicesFailed = "Ошибка записи устройств в реестр: ";
+inline constexpr std::string_view ErrorTextFailed = "Ошибка запроса описания ошибки";
+inline constexpr std::string_view ConnectionNotSupported = "Не  поддерживается";
 inline constexpr std::string_view Command = "Команда";
-inline constexpr std::string_view DeviceName = "Устройство №";
 inline constexpr std::string_view TooManyDevices =
     "Количество логических устройств не может быть больше 256.";
 }  // namespace text

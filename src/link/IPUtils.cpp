@@ -3,10 +3,11 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <charconv>
 #include <optional>
 #include <vector>
 
-#include "platform/Numbers.h"
+#include "foundation/Text.h"
 
 namespace talvex {
 
@@ -26,17 +27,19 @@ std::optional<TIPv4> lenientIPv4(std::string_view text) {
     const auto parts = split(text, '.');
     if (parts.size() < 4) return std::nullopt;
     const auto byte = [&](std::size_t part) {
-        const int value = textToInteger(parts[part]).value_or(0);
+        const auto value = textToInteger(parts[part]).value_or(0);
         return static_cast<std::uint8_t>(value >= 0 && value <= 0xFFFF ? value : 0);
     };
     return TIPv4{byte(0), byte(1), byte(2), byte(3)};
 }
 
 // The number between two separators, or nothing when it is none or too large.
-std::optional<std::uint16_t> number(std::string_view text, int base, int most) {
-    const auto value = textToInteger(text, base);
-    if (!value || *value < 0 || *value > most) return std::nullopt;
-    return static_cast<std::uint16_t>(*value);
+std::optional<std::uint16_t> number(std::string_view text, int base, std::uint32_t most) {
+    std::uint32_t value = 0;
+    const char* last = text.data() + text.size();
+    const auto [end, error] = std::from_chars(text.data(), last, value, base);
+    if (error != std::errc{} || end != last || value > most) return std::nullopt;
+    return static_cast<std::uint16_t>(value);
 }
 
 // The groups on one side of "::"; an empty side has none.

@@ -3,19 +3,15 @@
 #include <variant>
 
 #include "foundation/Log.h"
+#include "foundation/Secrets.h"
 #include "foundation/Texts.h"
-#include "platform/Computer.h"
+#include "platform/Machine.h"
 
 namespace talvex {
 
 namespace {
 
 const TLogger logger("TLogicDevice");
-
-// What a register comes with.
-constexpr std::int32_t operatorPassword = 1;
-constexpr std::int32_t sysAdminPassword = 30;
-constexpr std::int32_t taxPassword = 0;
 
 using Params = TLogicDeviceParams;
 
@@ -50,19 +46,19 @@ using Stored = std::conditional_t<std::is_same_v<Type, bool>, std::int32_t, Type
 
 TLogicDevice::TLogicDevice(std::int32_t number) {
     FLDNumber = number;
-    FLDName = GetRes(text::DeviceName) + std::to_string(number);
+    FLDName = GetRes(text::DeviceNumber) + std::to_string(number);
     FLDTCPPort = 1002;
     FLDEscapeIP = "127.0.0.1";
     FLDTimeout = 300;
     FLDBaudRate = 1;
     FLDComNumber = 1;
     FLDEscapePort = 1000;
-    FLDComputerName = computerName();
+    FLDComputerName = GetCompName();
     FLDEscapeTimeout = 1000;
-    FLDSysAdminPassword = sysAdminPassword;
-    FLDTaxPassword = taxPassword;
-    FLD1CUserPassword = operatorPassword;
-    FLD1CAdminPassword = sysAdminPassword;
+    FLDSysAdminPassword = DefaultSysPassword;
+    FLDTaxPassword = DefaultTaxPassword;
+    FLD1CUserPassword = DefaultOperatorPassword;
+    FLD1CAdminPassword = DefaultSysPassword;
     FLD1CNonFiscalCheckNumber = 1;
     FLD1CLineLength = 40;
     FLD1CPayNames = {"ПЛАТ. КАРТОЙ", "КРЕДИТОМ"};

@@ -3,13 +3,14 @@
 #include <algorithm>
 
 #include "foundation/DriverError.h"
+#include "foundation/StorageRoot.h"
 #include "foundation/Texts.h"
 
 namespace talvex {
 
 namespace {
 
-constexpr std::string_view devicesKey = "SOFTWARE\\Veltaria\\Talvex\\Logical Devices";
+std::string devicesKey() { return std::string(settingsKey) + "\\Logical Devices"; }
 constexpr std::int32_t mostDevices = 256;
 
 bool sameDevice(const SettingsKey& a, const SettingsKey& b) {
@@ -22,7 +23,7 @@ bool sameDevice(const SettingsKey& a, const SettingsKey& b) {
 void deleteStored(const TLogicDevice& device) {
     if (device.FKeyName.empty()) return;
     changeSettings(device.FRootKey, [&](SettingsKey& root) {
-        auto& keys = root.make(devicesKey).keys;
+        auto& keys = root.make(devicesKey()).keys;
         auto key = keys.find(device.FKeyName);
         if (key == keys.end() || !sameDevice(key->second, device.stored))
             key = std::find_if(keys.begin(), keys.end(), [&](const auto& other) {
@@ -45,7 +46,7 @@ void TLogicDevices::Load(SettingsRoot root) {
     FLDNumber = 0;
     try {
         const SettingsKey settings = readSettings(root);
-        if (const SettingsKey* key = settings.find(devicesKey)) readDevices(root, *key);
+        if (const SettingsKey* key = settings.find(devicesKey())) readDevices(root, *key);
     } catch (const std::exception& error) {
         logger_.Error("Load: {}", error.what());
     }
@@ -81,7 +82,7 @@ void TLogicDevices::readDevices(SettingsRoot root, const SettingsKey& key) {
 
 void TLogicDevices::Save(SettingsRoot root) {
     changeSettings(root, [&](SettingsKey& settings) {
-        SettingsKey& key = settings.make(devicesKey);
+        SettingsKey& key = settings.make(devicesKey());
         key.keys.clear();  // what is left over would come back as a device
         for (std::int32_t i = 0; i < Count(); ++i)
             devices_[i].SaveParams(key.keys[std::to_string(i)]);

@@ -3,14 +3,20 @@
 #include <algorithm>
 
 #include "foundation/CodePage.h"
+#include "foundation/Text.h"
 #include "platform/Files.h"
-#include "platform/Numbers.h"
 
 namespace talvex {
 
 namespace {
 
 constexpr std::size_t prefix = 3;
+
+// 0 for what is no port.
+std::int32_t portOf(std::string_view text) {
+    const auto port = textToInteger(text).value_or(0);
+    return port >= 1 && port <= 65535 ? static_cast<std::int32_t>(port) : 0;
+}
 
 // Takes the next item off the front. One in double quotes may hold semicolons, and quotes written
 // twice; what stands behind its closing quote is the next item.
@@ -55,11 +61,10 @@ std::optional<TTCPSearchRec> TTCPSearchRec::Parse(ByteView datagram) {
         if (key == "IP") found.IP = value;
         if (key == "IPV6LL") found.IPV6LL = value;
         if (key == "IPV6A") found.IPV6A = value;
-        if (key == "port") found.port = textToInteger(value).value_or(0);
+        if (key == "port") found.port = portOf(value);
     }
     const bool hasAddress = !found.IP.empty() || !found.IPV6LL.empty() || !found.IPV6A.empty();
-    if (found.SN.empty() || !hasAddress || found.port < 1 || found.port > 65535)
-        return std::nullopt;
+    if (found.SN.empty() || !hasAddress || found.port == 0) return std::nullopt;
     return found;
 }
 

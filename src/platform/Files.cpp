@@ -87,6 +87,8 @@ void replaceFile(const Path& file, ByteView data, Access access) {
     flushFolder(file.parent_path());
 }
 
+bool isWritable(const Path& folder) { return access(folder.c_str(), W_OK | X_OK) == 0; }
+
 Path userDataFolder() {
     const char* config = std::getenv("XDG_CONFIG_HOME");
     const Path root = config && *config ? Path(config) : homeFolder() / ".config";

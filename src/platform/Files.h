@@ -24,6 +24,8 @@ inline std::string_view charactersOf(ByteView bytes) {
     return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
 }
 
+bool isWritable(const Path& folder);
+
 // Where the driver keeps what belongs to one user, and what all users of the machine share. They
 // are created when first asked for. TALVEX_USER_DATA and TALVEX_COMMON_DATA replace them.
 Path userDataFolder();

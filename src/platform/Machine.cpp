@@ -18,6 +18,8 @@ LocalTime localNow() {
             static_cast<int>(now.tv_usec / 1000)};
 }
 
+int currentProcessId() { return getpid(); }
+
 long currentThreadId() { return syscall(SYS_gettid); }
 
 std::string GetCompName() {

@@ -13,6 +13,7 @@ struct LocalTime {
 };
 LocalTime localNow();  // of one reading of the clock
 
+int currentProcessId();
 long currentThreadId();  // as process lists show it
 
 std::string GetCompName();  // "" when the system cannot give it

@@ -45,13 +45,13 @@ std::vector<NetworkAdapter> networkAdapters() {
             adapters.push_back({.name = entry->ifa_name, .index = if_nametoindex(entry->ifa_name)});
             adapter = adapters.end() - 1;
             adapter->driver = driverOf(adapter->name);
+            adapter->isLoopback = entry->ifa_flags & IFF_LOOPBACK;
         }
         if (!entry->ifa_addr) continue;
         switch (entry->ifa_addr->sa_family) {
             case AF_PACKET: {
                 const auto* link = reinterpret_cast<const sockaddr_ll*>(entry->ifa_addr);
-                adapter->hasHardwareAddress =
-                    link->sll_halen > 0 && !(entry->ifa_flags & IFF_LOOPBACK);
+                adapter->hasHardwareAddress = link->sll_halen > 0 && !adapter->isLoopback;
                 break;
             }
             case AF_INET:
@@ -65,6 +65,16 @@ std::vector<NetworkAdapter> networkAdapters() {
         }
     }
     return adapters;
+}
+
+std::vector<std::string> onEachAdapter(const std::string& host) {
+    in6_addr address;
+    if (inet_pton(AF_INET6, host.c_str(), &address) != 1 || !IN6_IS_ADDR_LINKLOCAL(&address))
+        return {host};
+    std::vector<std::string> hosts;
+    for (const NetworkAdapter& adapter : networkAdapters())
+        if (adapter.hasIPv6 && !adapter.isLoopback) hosts.push_back(host + "%" + adapter.name);
+    return hosts;
 }
 
 }  // namespace talvex

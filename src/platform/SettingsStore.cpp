@@ -90,6 +90,10 @@ std::string_view withoutMarks(std::string_view path) {
     return path;
 }
 
+// The trees that this thread is changing right now: a change or a look within a change is one of
+// the same tree, or it would be lost when the outer one replaces the file.
+thread_local std::map<SettingsRoot, SettingsKey*> openTrees;
+
 }  // namespace
 
 bool IgnoringCase::operator()(std::string_view a, std::string_view b) const {
@@ -125,9 +129,16 @@ bool SettingsKey::remove(std::string_view path) {
     return true;
 }
 
-SettingsKey readSettings(SettingsRoot root) { return readTree(fileOf(root)); }
+SettingsKey readSettings(SettingsRoot root) {
+    const auto open = openTrees.find(root);
+    return open == openTrees.end() ? readTree(fileOf(root)) : *open->second;
+}
 
 void changeSettings(SettingsRoot root, const std::function<void(SettingsKey&)>& change) {
+    if (const auto open = openTrees.find(root); open != openTrees.end()) {
+        change(*open->second);
+        return;
+    }
     const Path file = fileOf(root);
     NamedLock lock = NamedLock::besideFile(file);
     const std::lock_guard guard(lock);
@@ -140,7 +151,14 @@ void changeSettings(SettingsRoot root, const std::function<void(SettingsKey&)>& 
     } catch (const std::runtime_error&) {
         std::filesystem::rename(file, file.string() + ".damaged");
     }
-    change(tree);
+    openTrees[root] = &tree;
+    try {
+        change(tree);
+    } catch (...) {
+        openTrees.erase(root);
+        throw;
+    }
+    openTrees.erase(root);
     const std::string text =
         toJson(tree).dump(2, ' ', false, nlohmann::json::error_handler_t::replace) + "\n";
     replaceFile(file, bytesOf(text),

@@ -27,6 +27,16 @@ bool beginsWith(const Bytes& bytes, const Bytes& start) {
 Register::Register() {
     answer("13", "13 00 1E");
     answer("FE 05", "FE 00");
+    // A register with fiscal storage that speaks protocol 1.14 and counts money in hundredths.
+    answer("FC", "FC 00 00 00 01 0E FA 00 DD EC F3 EB FF F2 EE F0");
+    answer("F7 01",
+           "F7 00 FF 01 01 0C 10 28 00 00 0C 18 01 0C 10 10 "
+           "00 1E 00 00 00 1E 00 00 00 00 11 FF 00 28");
+    answer("10", "10 00 1E D3 03 04 00 00 A8 D8 00 00 00 00 00 00");
+    answer("11",
+           "11 00 1E 31 30 26 02 01 02 17 01 05 00 D3 03 04 00 00 "
+           "31 30 01 00 01 02 17 19 0C 1A 0C 00 00 01 4E 61 "
+           "BC 00 07 00 00 08 01 05 87 83 07 CB 01 00");
 }
 
 Register::~Register() {
@@ -145,6 +155,13 @@ int Register::executed(const std::string& command) const {
     const Bytes start = fromHex(command);
     return static_cast<int>(std::count_if(executed_.begin(), executed_.end(),
                                           [&](const Bytes& c) { return beginsWith(c, start); }));
+}
+
+std::vector<std::string> Register::takeCommands() {
+    const std::lock_guard guard(mutex_);
+    std::vector<std::string> commands;
+    for (; taken_ < executed_.size(); ++taken_) commands.push_back(toHex(executed_[taken_]));
+    return commands;
 }
 
 std::string Register::transcript() const {

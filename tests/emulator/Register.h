@@ -64,6 +64,7 @@ class Register {
     void disturb(char who, int position, Slip slip);
 
     int executed(const std::string& command) const;
+    std::vector<std::string> takeCommands();  // executed since the last call, in hexadecimal
 
     // "H 05" for what the host sent, "R 15" for what the register sent, a line for each piece.
     std::string transcript() const;
@@ -97,6 +98,7 @@ class Register {
     std::map<Bytes, Bytes> answers_;
     std::vector<Mishap> mishaps_;
     std::vector<Bytes> executed_;
+    std::size_t taken_ = 0;  // of them
     std::string transcript_;
     std::function<void(const std::string&)> listener_;
     bool silent_ = false;

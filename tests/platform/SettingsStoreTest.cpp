@@ -98,6 +98,16 @@ TEST(SettingsStore, LosesNothingWhenAWriterIsKilledAgainAndAgain) {
     }
 }
 
+TEST(SettingsStore, AChangeWithinAChangeIsNotLost) {
+    const TestFolder folder;
+    changeSettings(SettingsRoot::User, [](SettingsKey& root) {
+        changeSettings(SettingsRoot::User, [](SettingsKey& same) { same.values["inner"] = 1; });
+        EXPECT_EQ(readSettings(SettingsRoot::User).get<std::int32_t>("inner"), 1);
+        root.values["outer"] = 2;
+    });
+    EXPECT_EQ(readSettings(SettingsRoot::User).values.size(), 2u);
+}
+
 TEST(SettingsStore, KeepsADamagedFileBeside) {
     const TestFolder folder;
     const Path file = userDataFolder() / "settings.json";

@@ -1,6 +1,7 @@
 // Turns the type-library source into C++:
 //   talvex.h          the public header
 //   TypeLibrary.inc   a row for each entry of the interface table
+//   PropertyNames.inc the field behind each property
 //   Declarations.inc  the members of the automation object's class
 //   Wrappers.cpp      their one-line definitions
 
@@ -110,15 +111,6 @@ std::string rows(const TypeLibrary& library) {
     return out.str();
 }
 
-std::string declarations(const TypeLibrary& library) {
-    std::ostringstream out;
-    for (const Interface& i : library.interfaces)
-        for (const Member& m : i.members)
-            for (const Entry& e : entriesOf(m))
-                out << "HRESULT " << e.name << "(" << e.parameter << ") override;\n";
-    return out.str();
-}
-
 // "link.Timeout" names a member of the link settings, a plain name one of the driver object.
 std::string memberPointer(const std::string& target) {
     const std::size_t dot = target.find('.');
@@ -126,6 +118,26 @@ std::string memberPointer(const std::string& target) {
     const std::string owner =
         target.substr(0, dot) == "link" ? "TConnectionParams" : "TLogicDevices";
     return "&" + owner + "::" + target.substr(dot + 1);
+}
+
+// Which fields the properties have, for messages that name a property.
+std::string propertyNames(const TypeLibrary& library) {
+    std::ostringstream out;
+    for (const Interface& i : library.interfaces)
+        for (const Member& m : i.members)
+            if (m.kind == Member::Kind::Property && !m.pending &&
+                m.read.find('.') == std::string::npos)
+                out << "add(\"" << m.name << "\", " << memberPointer(m.read) << ");\n";
+    return out.str();
+}
+
+std::string declarations(const TypeLibrary& library) {
+    std::ostringstream out;
+    for (const Interface& i : library.interfaces)
+        for (const Member& m : i.members)
+            for (const Entry& e : entriesOf(m))
+                out << "HRESULT " << e.name << "(" << e.parameter << ") override;\n";
+    return out.str();
 }
 
 std::string wrapper(const Entry& e) {
@@ -181,6 +193,7 @@ int main(int count, char** arguments) try {
     write(headers + "/talvex.h", header(library));
     write(code + "/TypeLibrary.inc", rows(library));
     write(code + "/Declarations.inc", declarations(library));
+    write(code + "/PropertyNames.inc", propertyNames(library));
     write(code + "/Wrappers.cpp", wrappers(library));
     return 0;
 } catch (const std::exception& error) {

@@ -1,0 +1,42 @@
+// How the register's answers reach the driver's state. An answer's layout is data: at which offset
+// which field stands, and what it fills. A short answer fails as a whole and changes nothing.
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+#include "platform/Bytes.h"
+
+namespace talvex {
+
+class TFiscalPrinter;
+
+// One good answer: what was asked, and what came behind the error byte.
+struct Answer {
+    ByteView command;
+    ByteView payload;
+};
+
+struct AnswerField {
+    std::uint8_t offset;
+    std::uint8_t width;
+    void (*store)(TFiscalPrinter& printer, ByteView bytes);
+};
+
+struct AnswerLayout {
+    std::uint16_t first;     // of the command codes that are answered so
+    std::uint16_t last = 0;  // 0: only that one
+    std::uint8_t least = 0;  // bytes of payload
+    std::size_t (*lengthOf)(const TFiscalPrinter& printer) = nullptr;  // where the model decides
+    std::span<const AnswerField> fields = {};
+    void (*special)(TFiscalPrinter& printer, const Answer& answer) = nullptr;  // after the fields
+    bool carriesSums = false;  // the register's money units must be known before it is asked
+};
+
+// Raises -7 when the payload is shorter.
+void CheckMinLength(ByteView payload, std::size_t least);
+
+// Unsigned, lowest byte first.
+std::uint64_t numberOf(ByteView bytes);
+
+}  // namespace talvex

@@ -1,0 +1,163 @@
+// Connecting to the register and letting go of it.
+
+#include <mutex>
+#include <thread>
+
+#include "commands/FiscalPrinter.h"
+#include "foundation/DriverError.h"
+#include "foundation/Texts.h"
+#include "link/Drivers.h"
+#include "link/PPPDriver.h"
+#include "link/RemoteDriver.h"
+
+namespace talvex {
+
+namespace {
+
+enum ConnectionKind { Local = 0, RemoteTcp = 1, RemoteDcom = 2, TcpSocket = 6, Ppp = 7 };
+
+}  // namespace
+
+std::unique_ptr<IPrinterDriver> TFiscalPrinter::CreateDriver() {
+    logger_.Debug("CreateDriver: {}", ConnectionType);
+    connectionParams_.UseTCP = ConnectionType == TcpSocket || ConnectionType == Ppp;
+    FCurrentProtocolType = connectionParams_.ProtocolType;
+    switch (ConnectionType) {
+        case RemoteTcp:
+            return std::make_unique<TTCPDriver>(connectionParams_);
+        case RemoteDcom:
+            return std::make_unique<TDCOMDriver>(connectionParams_);
+        case 3:
+        case 4:
+        case 5:
+            throw std::runtime_error(GetRes(text::ConnectionNotSupported));
+        case TcpSocket:
+            return std::make_unique<TTCPSocketDriver>(connectionParams_);
+        case Ppp:
+            return std::make_unique<TPPPDriver>(connectionParams_);
+        default:
+            return std::make_unique<TLocalDriver>(connectionParams_);
+    }
+}
+
+IPrinterDriver& TFiscalPrinter::GetDriver() {
+    if (!connection_) connection_ = CreateDriver();
+    return *connection_;
+}
+
+void TFiscalPrinter::dropConnection() { connection_.reset(); }
+
+int TFiscalPrinter::onDriver(FunctionRef<void(IPrinterDriver&)> work) try {
+    const std::lock_guard guard(sendLock_);
+    work(GetDriver());
+    return ClearResult();
+} catch (const std::exception& error) {
+    return HandleException(error);
+}
+
+int TFiscalPrinter::Connect() {
+    ClearResult();
+    if (FConnected) return result::Success;
+    Disconnect();
+    return DoConnect();
+}
+
+int TFiscalPrinter::DoConnect() {
+    int code = GetDeviceMetrics();
+    if (code == result::Success) code = GetECRStatus();
+    FConnected = code == result::Success;
+    if (code < 0) {
+        const std::lock_guard guard(sendLock_);
+        if (connection_) connection_->ClosePort();
+    }
+    if (FConnected) {
+        logger_.Debug("Connected");
+        if (PluginsEnabled) plugins_.Connect();
+    }
+    return code;
+}
+
+int TFiscalPrinter::Connect2() {
+    return onDriver([](IPrinterDriver& driver) { driver.OpenPort(); });
+}
+
+int TFiscalPrinter::WaitConnection() {
+    const auto deadline =
+        std::chrono::steady_clock::now() + std::chrono::milliseconds(ConnectionTimeout);
+    int code;
+    do {
+        Disconnect();
+        code = Connect();
+    } while (code == result::NoConnection && std::chrono::steady_clock::now() < deadline);
+    return code;
+}
+
+int TFiscalPrinter::CheckConnection() {
+    if (!CheckFMConnection && !CheckEJConnection) return GetDeviceMetrics();
+    if (CheckFMConnection)
+        if (const int code = GetShortECRStatus()) return code;
+    return CheckEJConnection ? GetEKLZCode1Status() : result::Success;
+}
+
+int TFiscalPrinter::Disconnect() {
+    logger_.Debug("Disconnect");
+    // Registers of the second family need a moment before they can be reached again.
+    const bool waits =
+        FGetDeviceMetrics && FGetExDeviceMetrics && IsModelType2(printerModel_.ModelID);
+    ServerDisconnect();
+    forgetRegister();
+    if (waits) std::this_thread::sleep_for(std::chrono::milliseconds(DelayOnDisconnect));
+    return ClearResult();
+}
+
+int TFiscalPrinter::ServerDisconnect() {
+    logger_.Debug("ServerDisconnect");
+    const std::lock_guard guard(sendLock_);
+    FConnected = false;
+    dropConnection();
+    return ClearResult();
+}
+
+void TFiscalPrinter::forgetRegister() {
+    ECRInput.clear();
+    ECROutput.clear();
+    FSummFactor = 0;
+    QuantityFactor = 0;
+    FECRFlagsValid = FGetDeviceMetrics = FGetExDeviceMetrics = FGetPrinterModel = false;
+}
+
+int TFiscalPrinter::ServerConnect() {
+    return onDriver([this](IPrinterDriver& driver) {
+        if (std::exchange(FComputerNameChanged, false)) driver.Disconnect();
+        driver.Connect();
+    });
+}
+
+bool TFiscalPrinter::GetConnected() {
+    const std::lock_guard guard(sendLock_);
+    return GetDriver().GetPortOpened();
+}
+
+void TFiscalPrinter::SetConnected(bool value) { value ? Connect() : Disconnect(); }
+
+std::string TFiscalPrinter::GetServerVersion() {
+    const std::lock_guard guard(sendLock_);
+    return GetDriver().ServerVersion();
+}
+
+// On the idle timer's thread. The host must still be able to read how its last command ended, so
+// result and exchange stay as they are.
+bool TFiscalPrinter::disconnectIdle(std::stop_token stop) {
+    constexpr auto patience = std::chrono::hours(1);
+    if (!callLock_.lockUntil(FairLock::Clock::now() + patience, stop)) return false;
+    const std::lock_guard guard(callLock_, std::adopt_lock);
+    if (!idleTimer_.IsExpired()) return false;
+    if (!connection_) return true;
+    logger_.Debug("On Disconnect Timer event");
+    const auto kept = std::tuple(ResultCode, ResultCodeDescription, ECRInput, ECROutput);
+    Disconnect();
+    std::tie(ResultCode, ResultCodeDescription, ECRInput, ECROutput) = kept;
+    return true;
+}
+
+}  // namespace talvex

@@ -1,0 +1,181 @@
+// What the driver learns of the register once and every other command relies on: its model, its
+// flags, its money units. Disconnect forgets it all.
+
+#include <algorithm>
+
+#include "commands/FiscalPrinter.h"
+#include "foundation/BinUtils.h"
+#include "foundation/CodePage.h"
+#include "foundation/DriverError.h"
+#include "foundation/Version.h"
+#include "foundation/Vocabulary.h"
+
+namespace talvex {
+
+bool TFiscalPrinter::IsProtocolAtLeast(int major, int minor) const {
+    return UMajorProtocolVersion > major ||
+           (UMajorProtocolVersion == major && UMinorProtocolVersion >= minor);
+}
+
+TPrinterModel& TFiscalPrinter::GetPrinterModel() {
+    if (FGetPrinterModel) return printerModel_;
+    if (!FGetDeviceMetrics) Check(DoSend({0xFC}));
+
+    const TPrinterModel* known = nullptr;
+    if (ModelIndex == 0) {
+        known = models_.ItemByModelID(FUModel);
+    } else if (ModelIndex > 0 && ModelIndex <= static_cast<int>(models_.Items.size())) {
+        known = &models_.Items[ModelIndex - 1];
+    }
+    printerModel_ = known ? *known : TPrinterModel();
+    if (!known) {
+        printerModel_.ModelID = FUModel;
+        printerModel_.Name = UDescription;
+    }
+    // Newer registers describe themselves better than any list can.
+    if (ModelIndex == 0 && IsProtocolAtLeast(1, 13)) DoSend({0xF7, 0x01});
+
+    logger_.WriteSeparator();
+    logger_.Debug("KELMOR: Talvex v{}", GetFileVersionInfoStr());
+    logger_.Debug("Модель : {}, {} ", FUModel, UDescription);
+    logger_.WriteSeparator();
+    FGetPrinterModel = true;
+    return printerModel_;
+}
+
+int TFiscalPrinter::GetModel() {
+    if (!FGetDeviceMetrics) Check(GetDeviceMetrics());
+    return FModel;
+}
+
+void TFiscalPrinter::SetModel(int value) {
+    QuantityFactor = 1000;
+    FModel = value;
+}
+
+std::uint16_t TFiscalPrinter::GetFlagsFR() {
+    if (!FECRFlagsValid) Check(GetECRStatus());
+    return FECRFlags;
+}
+
+int TFiscalPrinter::GetSummFactor() {
+    // Bit 4 of the register's own flags; the property PointPosition is the host's to change.
+    constexpr std::uint16_t inHundredths = 1 << 4;
+    if (FSummFactor == 0) FSummFactor = GetFlagsFR() & inHundredths ? 100 : 1;
+    return FSummFactor;
+}
+
+int TFiscalPrinter::GetQuantityFactor() {
+    if (QuantityFactor == 0) GetModel();
+    return QuantityFactor;
+}
+
+std::int64_t TFiscalPrinter::ToMoneyUnits(Currency value) {
+    // Ten-thousandths to hundredths or whole units, halves away from zero.
+    const std::int64_t perUnit = 10'000 / GetSummFactor();
+    const std::int64_t half = value.units < 0 ? -perUnit / 2 : perUnit / 2;
+    return (value.units + half) / perUnit;
+}
+
+Currency TFiscalPrinter::FromMoneyUnits(ByteView bytes) const {
+    const bool unset =
+        std::all_of(bytes.begin(), bytes.end(), [](auto byte) { return byte == 0xFF; });
+    const std::int64_t perUnit = FSummFactor == 1 ? 10'000 : 100;
+    return unset ? Currency{} : Currency{static_cast<std::int64_t>(numberOf(bytes)) * perUnit};
+}
+
+void TFiscalPrinter::SetECRMode(std::uint8_t value) {
+    FullECRMode = value;
+    FECRMode = value & 0x0F;
+    FECRModeStatus = FECRMode8Status = value >> 4;
+}
+
+void TFiscalPrinter::SetECRFlags(std::uint16_t value) {
+    const auto bit = [value](int number) { return (value >> number & 1) != 0; };
+    FECRFlags = value;
+    FECRFlagsValid = true;
+    FJournalRibbonIsPresent = bit(0);
+    FReceiptRibbonIsPresent = bit(1);
+    FSlipDocumentIsMoving = bit(2);
+    FSlipDocumentIsPresent = bit(3);
+    PointPosition = bit(4);
+    FEKLZIsPresent = bit(5);
+    FJournalRibbonOpticalSensor = bit(6);
+    FReceiptRibbonOpticalSensor = bit(7);
+    FJournalRibbonLever = bit(8);
+    FReceiptRibbonLever = bit(9);
+    FLidPositionSensor = bit(10);
+    FIsDrawerOpen = bit(11);
+    FIsPrinterRightSensorFailure = PresenterIn = bit(12);
+    FIsPrinterLeftSensorFailure = PresenterOut = bit(13);
+    FIsEKLZOverflow = bit(14);
+    FQuantityPointPosition = bit(15);
+
+    const TPrinterModel& model = printerModel_;
+    if (AutoSensorValues) {
+        // A sensor that the model lacks reports what lets a host go on working.
+        const auto fix = [](bool exists, bool& flag, bool value) { flag = exists ? flag : value; };
+        fix(model.GetCapJrnSensor(), FJournalRibbonIsPresent, true);
+        fix(model.GetCapRecSensor(), FReceiptRibbonIsPresent, true);
+        fix(model.GetCapSlpDocumentHiSensor(), FSlipDocumentIsMoving, true);
+        fix(model.GetCapSlpDocumentLoSensor(), FSlipDocumentIsPresent, true);
+        fix(model.GetCapJrnOpticalSensor(), FJournalRibbonOpticalSensor, true);
+        fix(model.GetCapRecOpticalSensor(), FReceiptRibbonOpticalSensor, true);
+        fix(model.GetCapJrnLeverSensor(), FJournalRibbonLever, true);
+        fix(model.GetCapRecLeverSensor(), FReceiptRibbonLever, true);
+        fix(model.GetCapCoverSensor(), FLidPositionSensor, false);
+        fix(model.GetCapEKLZOverflowSensor(), FIsEKLZOverflow, false);
+    }
+    if (model.GetCapCashDrawerAsPresenter()) {
+        PresenterIn = !FIsDrawerOpen;
+        FIsDrawerOpen = false;
+    }
+}
+
+void TFiscalPrinter::SetFMFlags(std::uint8_t value) {
+    const auto bit = [value](int number) { return (value >> number & 1) != 0; };
+    FFMFlags = value;
+    FFM1IsPresent = bit(0);
+    FFM2IsPresent = bit(1);
+    FFMOverflow = bit(3);
+    FIsBatteryLow = FBatteryCondition = bit(4);
+    FIsLastFMRecordCorrupted = bit(5);
+    FIsFMSessionOpen = bit(6);
+    FIsFM24HoursOver = bit(7);
+}
+
+void TFiscalPrinter::SetFMFlagsEx(std::uint8_t value) {
+    const auto bit = [value](int number) { return (value >> number & 1) != 0; };
+    FFMFlagsEx = value;
+    FIsASPDMode = bit(1);
+    FIsBlockedByWrongTaxPassword = bit(2);
+    FIsCorruptedFMRecords = bit(4);
+    FISCorruptedFiscalizationInfo = bit(5);
+    FLastFMRecordType = bit(7);
+}
+
+// A register with another number than before is another register: what was learnt of the first one
+// does not hold for it.
+void TFiscalPrinter::NoteSerialNumber(const std::string& value) {
+    const bool exchanged = !SerialNumber.empty() && !value.empty() && SerialNumber != value;
+    SerialNumber = value;
+    if (exchanged)
+        FSummFactor = 0, FGetDeviceMetrics = FGetExDeviceMetrics = FGetPrinterModel = false;
+}
+
+std::string TFiscalPrinter::DeviceToStr(ByteView bytes) const {
+    const auto end = std::find(bytes.begin(), bytes.end(), 0);
+    return decode({bytes.begin(), end}, devicePage(static_cast<int>(CodePage)));
+}
+
+std::string TFiscalPrinter::Translate(const std::string& text) {
+    return TranslationEnabled ? translation_.Translate(text) : text;
+}
+
+std::uint8_t TFiscalPrinter::GetTapeType() const {
+    return static_cast<std::uint8_t>(UseJournalRibbon | UseReceiptRibbon << 1 |
+                                     UseSlipDocument << 2 | UseSlipCheck << 3 | CarryStrings << 6 |
+                                     DelayedPrint << 7);
+}
+
+}  // namespace talvex

@@ -1,0 +1,215 @@
+// Loading and saving the driver's settings.
+
+#include <fmt/format.h>
+
+#include <charconv>
+#include <mutex>
+
+#include "commands/FiscalPrinter.h"
+#include "commands/SettingsTable.h"
+#include "foundation/DriverError.h"
+#include "foundation/StorageRoot.h"
+#include "foundation/Texts.h"
+#include "foundation/Version.h"
+#include "platform/NamedLock.h"
+
+namespace talvex {
+
+namespace {
+
+constexpr std::string_view root = "\\SOFTWARE\\Veltaria\\Talvex\\";
+constexpr std::string_view driverKey = "\\SOFTWARE\\Veltaria\\Talvex\\Param";
+
+// Settings are read and written by one driver object at a time, whatever process it lives in.
+NamedLock registryLock() { return NamedLock("FiscalPrinterRegistryLock"); }
+
+SettingsRoot storageRoot() { return GetRegRootKey(GetStorageType()); }
+
+struct ValuePath {
+    std::string key;
+    std::string name;
+};
+
+// "Param\ComNumber" names the value ComNumber of the key Param.
+ValuePath splitPath(const std::string& path) {
+    const std::size_t end = path.rfind('\\');
+    if (end == std::string::npos) return {};
+    return {path.substr(0, end), path.substr(end + 1)};
+}
+
+std::string textOf(const SettingsValue& value) {
+    if (const auto* number = std::get_if<std::int32_t>(&value)) return std::to_string(*number);
+    const auto* text = std::get_if<std::string>(&value);
+    return text ? *text : std::string();
+}
+
+enum ParamType { Integer = 1, Text = 2, Boolean = 3 };
+
+SettingsValue toValue(int type, const std::string& text) {
+    if (type == Text) return text;
+    if (type == Boolean) return text == "true" ? 1 : 0;
+    std::int32_t number = 0;
+    const char* end = text.data() + text.size();
+    const auto parsed = std::from_chars(text.data(), end, number);
+    if (parsed.ec != std::errc{} || parsed.ptr != end)
+        throw std::runtime_error(fmt::format("'{}' is not a valid integer value", text));
+    return number;
+}
+
+}  // namespace
+
+int TFiscalPrinter::LoadParams(bool withDevices) try {
+    NamedLock lock = registryLock();
+    const std::lock_guard guard(lock);
+    LoadDrvParams();
+    if (withDevices) LoadDevices();
+    WriteLogStart();
+    translation_.Load();
+    return ClearResult();
+} catch (const std::exception& error) {
+    return HandleException(error);
+}
+
+int TFiscalPrinter::ReadParams() try {
+    NamedLock lock = registryLock();
+    const std::lock_guard guard(lock);
+    LoadDrvParams();
+    LoadDevices();
+    return ClearResult();
+} catch (const std::exception& error) {
+    return HandleException(error);
+}
+
+int TFiscalPrinter::SaveParams(bool withDevices) try {
+    NamedLock lock = registryLock();
+    const std::lock_guard guard(lock);
+    const int code = SaveDrvParams();
+    if (withDevices) devices_.Save(storageRoot());
+    WriteLogParameters();
+    plugins_.SaveParams();
+    return code == result::Success ? ClearResult() : code;
+} catch (const EDriverError& error) {
+    return HandleException(error);
+} catch (const std::exception& error) {
+    return HandleException(
+        EDriverError(result::OtherFailure, GetRes(text::WriteParamsFailed) + error.what()));
+}
+
+// Defaults first, then what is stored. One bad value costs only itself.
+void TFiscalPrinter::LoadDrvParams() {
+    for (const Setting& setting : driverSettings())
+        if (setting.defaultValue) setting.set(*this, *setting.defaultValue);
+    CheckFMConnection = true;
+    CheckEJConnection = UpdateFirmwareSuspended = MCOSUSign = false;
+
+    SettingsKey stored;
+    try {
+        stored = readSettings(storageRoot());
+    } catch (const std::exception& error) {
+        logger_.Error("{}{}", GetRes(text::ReadParamsFailed), error.what());
+    }
+    const SettingsKey* key = stored.find(driverKey);
+    if (!key) return;
+    constexpr int moscow = 2;  // the register's number for UTC+3
+    FTimeZone = moscow;
+    FAutoSetTimeZone = 0;
+    for (const Setting& setting : driverSettings()) {
+        const auto value = key->values.find(setting.name);
+        if (value == key->values.end()) continue;
+        try {
+            setting.set(*this, value->second);
+        } catch (const std::exception& error) {
+            logger_.Error("{}{} ({})", GetRes(text::ReadParamsFailed), error.what(), setting.name);
+        }
+    }
+}
+
+// A value that cannot be read from the driver is left out, and its error is the result.
+int TFiscalPrinter::SaveDrvParams() {
+    int code = result::Success;
+    changeSettings(storageRoot(), [&](SettingsKey& store) {
+        SettingsKey& key = store.make(driverKey);
+        for (const Setting& setting : driverSettings()) try {
+                key.values.insert_or_assign(std::string(setting.name), setting.get(*this));
+            } catch (const std::exception& error) {
+                logger_.Error("{}{}", GetRes(text::WriteParamsFailed), error.what());
+                code = HandleException(error);
+            }
+    });
+    return code;
+}
+
+void TFiscalPrinter::LoadDevices() try {
+    devices_.Load(storageRoot());
+} catch (const std::exception& error) {
+    logger_.Error("{}{}", GetRes(text::ReadDevicesFailed), error.what());
+}
+
+void TFiscalPrinter::WriteLogStart() {
+    logger_.WriteSeparator();
+    logger_.Debug("LOG START");
+    logger_.Debug("Talvex. KELMOR. Версия файла: {}", GetFileVersionInfoStr());
+    logger_.WriteSeparator();
+    WriteLogParameters();
+}
+
+void TFiscalPrinter::WriteLogParameters() {
+    if (!Logger().Enabled()) return;
+    for (const Setting& setting : driverSettings()) try {
+            const std::string value = setting.secret ? "***" : textOf(setting.get(*this));
+            Logger().Write(LogLevel::Debug, fmt::format("{}={}", setting.name, value));
+        } catch (const std::exception& error) {
+            Logger().Write(LogLevel::Debug, fmt::format("{}: {}", setting.name, error.what()));
+        }
+}
+
+int TFiscalPrinter::ReadRegistryParam() try {
+    ClearResult();
+    const ValuePath path = splitPath(RegistryParamName);
+    const std::string keyPath = std::string(root) + path.key;
+    const SettingsKey store = readSettings(storageRoot());
+    const SettingsKey* key = store.find(keyPath);
+    if (!key) return result::Success;
+    const auto found = key->values.find(path.name);
+    if (found == key->values.end())
+        throw std::runtime_error(
+            fmt::format("registry value not found: {}\\{}", keyPath, path.name));
+    switch (RegistryParamType) {
+        case Integer:
+        case Text:
+            RegistryParamValue = textOf(found->second);
+            break;
+        case Boolean:
+            RegistryParamValue = textOf(found->second) == "0" ? "false" : "true";
+            break;
+        default:
+            break;
+    }
+    return result::Success;
+} catch (const std::exception& error) {
+    return HandleException(error);
+}
+
+int TFiscalPrinter::WriteRegistryParam() try {
+    ClearResult();
+    const ValuePath path = splitPath(RegistryParamName);
+    if (RegistryParamType >= Integer && RegistryParamType <= Boolean) {
+        const SettingsValue value = toValue(RegistryParamType, RegistryParamValue);
+        changeSettings(storageRoot(), [&](SettingsKey& store) {
+            store.make(std::string(root) + path.key).values.insert_or_assign(path.name, value);
+        });
+    }
+    LoadDrvParams();
+    plugins_.LoadParams();
+    return result::Success;
+} catch (const std::exception& error) {
+    return HandleException(
+        EDriverError(result::OtherFailure, GetRes(text::WriteParamsFailed) + error.what()));
+}
+
+int TFiscalPrinter::PluginsUpdateSettings() {
+    plugins_.LoadParams();
+    return ClearResult();
+}
+
+}  // namespace talvex

@@ -1,0 +1,110 @@
+// Waiting until the register has printed, closed its receipt, or is back in a normal state.
+
+#include <algorithm>
+#include <chrono>
+#include <thread>
+
+#include "commands/FiscalPrinter.h"
+#include "foundation/DriverError.h"
+#include "foundation/Texts.h"
+
+namespace talvex {
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+
+enum AdvancedMode {
+    Idle = 0,
+    PaperMissing = 1,
+    PaperRanOut = 2,
+    PaperIsBack = 3,
+    PrintsReport = 4,
+    Prints = 5
+};
+
+// The register's modes in which it works on something by itself.
+enum Mode {
+    DataOutput = 1,
+    DateAwaited = 6,
+    ReceiptOpen = 8,
+    TestRun = 10,
+    FullReport = 11,
+    JournalReport = 12,
+    SlipLoading = 14,
+};
+
+}  // namespace
+
+// Polls while the printer is busy, and lets it go on after new paper was put in.
+int TFiscalPrinter::WaitForAdvancedMode() {
+    for (;;) {
+        if (const int code = GetShortECRStatus()) return code;
+        switch (ECRAdvancedMode) {
+            case PaperMissing:
+            case PaperRanOut:
+                return setResult(result::NoPaper, ECRAdvancedModeDescription());
+            case PaperIsBack:
+                if (const int code = ContinuePrint()) return code;
+                break;
+            case PrintsReport:
+            case Prints:
+                std::this_thread::sleep_for(std::chrono::milliseconds(WaitForPrintingDelay));
+                break;
+            default:
+                return result::Success;
+        }
+    }
+}
+
+int TFiscalPrinter::waitWhile(std::initializer_list<int> busyModes) {
+    const auto deadline = Clock::now() + std::chrono::milliseconds(ConnectionTimeout);
+    for (;;) {
+        const int code = WaitForAdvancedMode();
+        if (code == result::NoConnection && Clock::now() < deadline) continue;
+        if (code != result::Success) return code;
+        if (std::find(busyModes.begin(), busyModes.end(), FECRMode) == busyModes.end()) return code;
+        std::this_thread::sleep_for(std::chrono::milliseconds(WaitForPrintingDelay));
+    }
+}
+
+int TFiscalPrinter::WaitForPrinting() {
+    return waitWhile({FullReport, JournalReport, SlipLoading});
+}
+
+int TFiscalPrinter::WaitForCheckClose() {
+    return waitWhile({ReceiptOpen, FullReport, JournalReport, SlipLoading});
+}
+
+int TFiscalPrinter::ResetECR() {
+    constexpr int passes = 10;
+    for (int pass = 0; pass < passes; ++pass) {
+        if (const int code = WaitForPrinting()) return code;
+        int code = result::Success;
+        switch (FECRMode) {
+            case DataOutput:
+                code = FNInterruptFiscalDocumentReading();
+                break;
+            case DateAwaited:
+                code = ConfirmDate();
+                break;
+            case ReceiptOpen:
+                code = CancelCheck();
+                break;
+            case TestRun:
+                code = InterruptTest();
+                break;
+            case FullReport:
+            case JournalReport:
+            case SlipLoading:
+                break;
+            default:
+                return code;
+        }
+        if (code != result::Success) return code;
+    }
+    if (FNGetStatus() == result::Success && FNCurrentDocument != 0) FNCancelDocument();
+    return setResult(result::ResetFailed, GetRes(text::ResetFailed));
+}
+
+}  // namespace talvex

@@ -1,0 +1,109 @@
+#include "platform/Programs.h"
+
+#include <fcntl.h>
+#include <poll.h>
+#include <signal.h>
+#include <spawn.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <array>
+#include <cerrno>
+#include <system_error>
+
+#include "platform/Descriptor.h"
+
+namespace talvex {
+
+namespace {
+
+[[noreturn]] void fail(int error, const std::string& what) {
+    throw std::system_error(error, std::generic_category(), what);
+}
+
+struct Pipe {
+    Descriptor reading, writing;
+
+    Pipe() {
+        int ends[2];
+        if (pipe2(ends, O_CLOEXEC) < 0) fail(errno, "pipe");
+        reading = Descriptor(ends[0]);
+        writing = Descriptor(ends[1]);
+    }
+};
+
+// What the program is started with: its output into the pipes, and signals as a program expects
+// them, whatever the host has done with its own.
+class Preparation {
+  public:
+    Preparation(const Pipe& output, const Pipe& errors) {
+        posix_spawn_file_actions_init(&files_);
+        posix_spawn_file_actions_addopen(&files_, STDIN_FILENO, "/dev/null", O_RDONLY, 0);
+        posix_spawn_file_actions_adddup2(&files_, output.writing.get(), STDOUT_FILENO);
+        posix_spawn_file_actions_adddup2(&files_, errors.writing.get(), STDERR_FILENO);
+        sigset_t none, all;
+        sigemptyset(&none);
+        sigfillset(&all);
+        posix_spawnattr_init(&attributes_);
+        posix_spawnattr_setsigmask(&attributes_, &none);
+        posix_spawnattr_setsigdefault(&attributes_, &all);
+        posix_spawnattr_setflags(&attributes_, POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF);
+    }
+    ~Preparation() {
+        posix_spawnattr_destroy(&attributes_);
+        posix_spawn_file_actions_destroy(&files_);
+    }
+    Preparation(const Preparation&) = delete;
+    Preparation& operator=(const Preparation&) = delete;
+
+    pid_t start(const std::vector<std::string>& words) const {
+        std::vector<char*> arguments;
+        for (const std::string& word : words) arguments.push_back(const_cast<char*>(word.c_str()));
+        arguments.push_back(nullptr);
+        pid_t program = 0;
+        if (const int error = posix_spawnp(&program, arguments[0], &files_, &attributes_,
+                                           arguments.data(), environ))
+            fail(error, words.front());
+        return program;
+    }
+
+  private:
+    posix_spawn_file_actions_t files_;
+    posix_spawnattr_t attributes_;
+};
+
+// False at the end of the pipe.
+bool readSome(int descriptor, std::string& text) {
+    std::array<char, 4096> buffer;
+    const ssize_t count = read(descriptor, buffer.data(), buffer.size());
+    if (count > 0) text.append(buffer.data(), count);
+    return count > 0 || (count < 0 && errno == EINTR);
+}
+
+}  // namespace
+
+ProgramResult runProgram(const std::vector<std::string>& words) {
+    Pipe output, errors;
+    const pid_t program = Preparation(output, errors).start(words);
+    output.writing.reset();
+    errors.writing.reset();
+
+    ProgramResult result;
+    pollfd items[] = {{output.reading.get(), POLLIN, 0}, {errors.reading.get(), POLLIN, 0}};
+    std::string* const texts[] = {&result.output, &result.errors};
+    while (items[0].fd >= 0 || items[1].fd >= 0) {
+        if (poll(items, std::size(items), -1) < 0) continue;
+        for (std::size_t i = 0; i < std::size(items); ++i)
+            if (items[i].revents && !readSome(items[i].fd, *texts[i])) items[i].fd = -1;
+    }
+    int status = 0;
+    while (waitpid(program, &status, 0) < 0) {
+        // A host that ignores its children leaves nothing to learn.
+        if (errno != EINTR) return result;
+    }
+    result.exitCode = WIFEXITED(status) ? WEXITSTATUS(status) : 128 + WTERMSIG(status);
+    return result;
+}
+
+}  // namespace talvex

@@ -1,0 +1,71 @@
+#include "PrinterFixture.h"
+
+using namespace talvex;
+using testing::Contains;
+
+namespace {
+
+class LinkMembers : public PrinterFixture {};
+
+TEST_F(LinkMembers, ActiveDeviceDecidesWhereCommandsGo) {
+    printer.LoadParams();
+    emulator::Register second;
+    auto& values = printer.Devices();
+    values.FLDName = "Вторая касса";
+    values.FLDConnectionType = 6;
+    values.FLDUseIPAddress = true;
+    values.FLDIPAddress = "127.0.0.1";
+    values.FLDTCPPort = second.listen();
+    values.FLDTimeout = 100;
+    EXPECT_EQ(printer.AddLD(), 0) << printer.ResultCodeDescription;
+    const int number = values.FLDNumber;
+    EXPECT_EQ(printer.SetActiveLD(), 0);
+    EXPECT_EQ(printer.Beep(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(second.executed("13"), 1);
+
+    values.FLDNumber = 200;
+    EXPECT_EQ(printer.SetActiveLD(), -9);
+    EXPECT_EQ(printer.ResultCodeDescription, "Неверное значение свойства LDNumber.");
+    EXPECT_EQ(values.FActiveLDNumber, number);
+}
+
+TEST_F(LinkMembers, ExchangeParametersAreEncodedInOneByteEach) {
+    device.answer("14", "14 00");
+    printer.ConnectionParams().Timeout = 1000;
+    printer.ConnectionParams().BaudRate = 6;
+    EXPECT_EQ(printer.SetExchangeParam(), 0);
+    EXPECT_THAT(sent(), Contains("14 1E 00 00 00 00 06 9C"));
+    EXPECT_EQ(printer.ConnectionParams().Timeout, 1050) << "what the register makes of it";
+
+    printer.ConnectionParams().Timeout = 999;
+    EXPECT_EQ(printer.SetExchangeParam(), -9);
+    EXPECT_EQ(printer.ResultCodeDescription, "Неверное значение свойства Timeout.");
+}
+
+TEST_F(LinkMembers, TimeoutsOfCommandsCanBeChangedAndKept) {
+    EXPECT_EQ(printer.CommandCount(), 204);
+    printer.CommandIndex = 203;
+    ASSERT_EQ(printer.GetCommandParams(), 0);
+    EXPECT_EQ(printer.FCommandCode, 0xFF75);
+    printer.FCommandTimeout = 4321;
+    printer.SetCommandParams();
+    printer.SaveCommandParams();
+
+    TFiscalPrinter other;
+    other.CommandIndex = 203;
+    other.GetCommandParams();
+    EXPECT_EQ(other.FCommandTimeout, 4321);
+    other.CommandIndex = 204;
+    EXPECT_EQ(other.GetCommandParams(), -9);
+}
+
+TEST_F(LinkMembers, SearchWithoutPortsFindsNoRegister) {
+    printer.ConnectionType = 0;
+    const int port = printer.PortNumber;
+    EXPECT_EQ(printer.FindDevice(), -1);
+    EXPECT_EQ(printer.ResultCodeDescription, "Нет связи");
+    EXPECT_EQ(printer.PortNumber, port);
+    EXPECT_EQ(printer.ConnectionParams().Timeout, 100);
+}
+
+}  // namespace

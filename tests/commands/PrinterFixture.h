@@ -1,0 +1,32 @@
+// A driver object and an emulated register that it reaches over TCP.
+#pragma once
+
+#include <gmock/gmock.h>
+
+#include "TestFolder.h"
+#include "commands/FiscalPrinter.h"
+#include "emulator/Register.h"
+
+class PrinterFixture : public testing::Test {
+  protected:
+    PrinterFixture() {
+        printer.ConnectionType = 6;
+        auto& link = printer.ConnectionParams();
+        link.UseIPAddress = true;
+        link.IPAddress = "127.0.0.1";
+        link.TCPPort = device.listen();
+        link.Timeout = 100;
+        printer.UseCommandTimeout = true;
+        printer.FCommandTimeout = 300;
+        printer.RequestErrorDescription = true;
+        printer.SetCommandRetryCount(3);
+        printer.Set_Password(30);
+    }
+
+    // The commands that went out since the last look, by their bytes.
+    std::vector<std::string> sent() { return device.takeCommands(); }
+
+    TestFolder folder;
+    emulator::Register device;
+    talvex::TFiscalPrinter printer;
+};

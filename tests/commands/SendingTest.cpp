@@ -1,0 +1,179 @@
+// The road of every command: what goes out in which order, and what the host is told.
+
+#include <cstring>
+
+#include "PrinterFixture.h"
+
+using namespace talvex;
+using emulator::Fault;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+class Sending : public PrinterFixture {};
+
+TEST_F(Sending, LearnsTheModelOnceForEachConnection) {
+    EXPECT_EQ(printer.Beep(), 0);
+    EXPECT_EQ(printer.ResultCodeDescription, "Ошибок нет");
+    EXPECT_EQ(printer.ECRInput, "02 05 13 1E 00 00 00 08 ");
+    EXPECT_EQ(printer.ECROutput, "02 | 03 | 13 | 00 | 1E | 0E");
+    EXPECT_THAT(sent(), ElementsAre("FC", "F7 01", "13 1E 00 00 00"));
+    EXPECT_EQ(printer.Beep(), 0);
+    EXPECT_THAT(sent(), ElementsAre("13 1E 00 00 00"));
+    printer.Disconnect();
+    EXPECT_EQ(printer.Beep(), 0);
+    EXPECT_THAT(sent(), ElementsAre("FC", "F7 01", "13 1E 00 00 00"));
+
+    printer.Disconnect();
+    device.answer("FC", "FC 00 00 00 01 0C FA 00 41");
+    EXPECT_EQ(printer.Beep(), 0);
+    EXPECT_THAT(sent(), ElementsAre("FC", "13 1E 00 00 00")) << "protocol 1.12 has no F7";
+}
+
+TEST_F(Sending, RepeatsOnlyQueriesAndAsksForTheRegistersOwnText) {
+    printer.Beep();
+    sent();
+    device.answer("11", "11 37");
+    device.answer("6B", "6B 00 CD E5 20 F3 EC E5 FE");
+    EXPECT_EQ(printer.GetECRStatus(), 0x37);
+    EXPECT_EQ(printer.ResultCodeDescription, "Не умею");
+    EXPECT_THAT(sent(), ElementsAre("11 1E 00 00 00", "11 1E 00 00 00", "11 1E 00 00 00", "6B"));
+
+    device.answer("13", "13 37");
+    EXPECT_EQ(printer.Beep(), 0x37);
+    EXPECT_THAT(sent(), ElementsAre("13 1E 00 00 00", "6B"));
+
+    device.answer("6B", "6B 37");
+    EXPECT_EQ(printer.Beep(), 0x37);
+    EXPECT_EQ(printer.ResultCodeDescription, "Команда не поддерживается в данной реализации");
+    EXPECT_EQ(printer.ECRInput, "02 05 13 1E 00 00 00 08 ") << "of the command that failed";
+    sent();
+
+    device.answer("13", "13 50");
+    EXPECT_EQ(printer.Beep(), 0x50);
+    EXPECT_THAT(sent(), ElementsAre("13 1E 00 00 00"));
+}
+
+TEST_F(Sending, ShortAnswerChangesNothing) {
+    ASSERT_EQ(printer.GetShortECRStatus(), 0);
+    device.answer("10", "10 00 05 00 00 0F");
+    EXPECT_EQ(printer.GetShortECRStatus(), -7);
+    EXPECT_EQ(printer.ResultCodeDescription, "Неверная длина ответа");
+    EXPECT_EQ(printer.OperatorNumber, 30);
+    EXPECT_EQ(printer.FECRMode, 4);
+}
+
+TEST_F(Sending, ReportsALostLinkAndRecovers) {
+    EXPECT_EQ(printer.Connect(), 0);
+    device.fallSilent(true);
+    EXPECT_EQ(printer.Beep(), -1);
+    EXPECT_EQ(printer.ResultCodeDescription, "Нет связи");
+    EXPECT_EQ(printer.Connect(), -1) << "a dead line counts as connected";
+    device.fallSilent(false);
+    EXPECT_EQ(printer.Connect(), 0);
+    device.disconnectAll();
+    EXPECT_EQ(printer.Beep(), 0) << "a connection that the register ended is opened again";
+}
+
+TEST_F(Sending, SendsNothingWhenAValueDoesNotFit) {
+    printer.ErrorCode = 256;
+    EXPECT_EQ(printer.ReadErrorDescription(), -9);
+    EXPECT_EQ(printer.ResultCodeDescription, "Неверное значение свойства ErrorCode.");
+    EXPECT_THAT(sent(), IsEmpty());
+}
+
+TEST_F(Sending, MoneyFollowsTheRegistersUnits) {
+    printer.Summ1 = {123'400};
+    EXPECT_EQ(printer.ToMoneyUnits(printer.Summ1), 1234);
+    device.answer("11",
+                  "11 00 1E 31 30 26 02 01 02 17 01 05 00 C3 03 04 00 00 31 30 01 00 01 02 17 19 "
+                  "0C 1A 0C 00 00 01 4E 61 BC 00 07 00 00 08 01 05 00 00 00 00 00 00");
+    printer.Disconnect();
+    EXPECT_EQ(printer.ToMoneyUnits(printer.Summ1), 12) << "without the flag it counts whole units";
+    printer.PointPosition = true;
+    EXPECT_EQ(printer.GetSummFactor(), 1) << "the host's property does not decide";
+}
+
+TEST_F(Sending, AnotherRegisterIsLearntAnew) {
+    printer.GetECRStatus();
+    EXPECT_EQ(printer.SerialNumber, "345678");
+    sent();
+    device.answer("11",
+                  "11 00 1E 31 30 26 02 01 02 17 01 05 00 D3 03 04 00 00 31 30 01 00 01 02 17 19 "
+                  "0C 1A 0C 00 00 01 4F 61 BC 00 07 00 00 08 01 05 00 00 00 00 00 00");
+    printer.GetECRStatus();
+    printer.Beep();
+    EXPECT_THAT(sent(), ElementsAre("11 1E 00 00 00", "FC", "F7 01", "13 1E 00 00 00"));
+}
+
+class Meddler : public IDriverPlugin {
+  public:
+    Meddler(TFiscalPrinter& printer, bool refuses) : printer_(printer), refuses_(refuses) {}
+    bool Handles(std::uint16_t command) const override { return command == 0x13; }
+    void BeforeCommand(std::uint16_t) override {
+        printer_.Summ1 = {999};
+        printer_.SaveState();
+        printer_.GetShortECRStatus();
+        if (refuses_) throw EDriverError(-5, "карта не принята");
+    }
+    void AfterCommand(std::uint16_t) override { throw std::runtime_error("too late"); }
+
+  private:
+    TFiscalPrinter& printer_;
+    bool refuses_;
+};
+
+TEST_F(Sending, PluginMayStopACommandButNotUndoIt) {
+    printer.Beep();
+    sent();
+    printer.Summ1 = {10'000};
+    printer.SaveState();
+    device.answer("10", "10 00 1E D3 03 08 00 00 A8 D8 00 00 00 00 00 00");
+    printer.Plugins().Add(std::make_unique<Meddler>(printer, false));
+    EXPECT_EQ(printer.Beep(), 0) << "the register has done it";
+    EXPECT_THAT(sent(), ElementsAre("10 1E 00 00 00", "13 1E 00 00 00"));
+    EXPECT_EQ(printer.Summ1, Currency{10'000});
+    EXPECT_EQ(printer.FECRMode, 8) << "as the register last said";
+    printer.Summ1 = {};
+    printer.RestoreState();
+    EXPECT_EQ(printer.Summ1, Currency{10'000}) << "the host's own copy";
+
+    printer.Plugins().Add(std::make_unique<Meddler>(printer, true));
+    EXPECT_EQ(printer.Beep(), -5);
+    EXPECT_EQ(printer.ResultCodeDescription, "карта не принята");
+    EXPECT_EQ(device.executed("13"), 2);
+    EXPECT_EQ(printer.Summ1, Currency{10'000});
+}
+
+class RunningUpdate : public IFirmwareUpdate {
+  public:
+    bool IsRunning() const override { return true; }
+};
+
+TEST_F(Sending, WaitsForNoFirmwareUpdate) {
+    const RunningUpdate update;
+    printer.SetFirmwareUpdate(&update);
+    EXPECT_EQ(printer.Beep(), -48);
+    EXPECT_THAT(sent(), IsEmpty());
+}
+
+TEST_F(Sending, DisconnectsWhenIdleAndKeepsTheResult) {
+    printer.DisconnectOnIdle = true;
+    printer.DisconnectOnIdleTimeout = 30;
+    device.answer("13", "13 4F");
+    printer.RequestErrorDescription = false;
+    EXPECT_EQ(printer.Beep(), 0x4F);
+    while (true) {
+        const std::lock_guard guard(printer.CallLock());
+        if (!printer.FConnected) break;
+    }
+    EXPECT_EQ(printer.ResultCode, 0x4F);
+    EXPECT_EQ(printer.ResultCodeDescription, "Неверный пароль");
+    EXPECT_EQ(printer.ECRInput, "02 05 13 1E 00 00 00 08 ");
+    sent();
+    printer.Beep();
+    EXPECT_THAT(sent(), ElementsAre("FC", "F7 01", "13 1E 00 00 00"));
+}
+
+}  // namespace
