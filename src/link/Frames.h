@@ -10,11 +10,11 @@ namespace talvex {
 
 inline constexpr std::uint8_t FrameStart = 0x02, FrameStart2 = 0x8F, FrameStart3 = 0x82;
 
+// While something is missing, nothing else in it holds.
 struct Frame {
-    std::size_t missing =
-        0;               // at least so many bytes are still to come; until then nothing else holds
-    bool valid = false;  // whole and undamaged
-    bool badEscape = false;  // damaged so that a pair of the data has no meaning
+    std::size_t missing = 0;  // at least so many bytes are still to come
+    bool valid = false;       // whole and undamaged
+    bool badEscape = false;   // damaged so that a pair of the data has no meaning
     std::uint16_t number = 0;
     std::uint16_t checksum = 0;  // as received
     std::uint16_t expected = 0;  // over what was received

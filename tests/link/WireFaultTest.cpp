@@ -3,8 +3,8 @@
 
 #include <gmock/gmock.h>
 
-#include <algorithm>
-#include <future>
+#include <atomic>
+#include <thread>
 #include <vector>
 
 #include "TestFolder.h"
@@ -78,15 +78,17 @@ class WireFaults : public testing::TestWithParam<Line> {};
 TEST_P(WireFaults, NeitherDeceiveNorLast) {
     const TestFolder folder;
     const Line& line = GetParam();
-    int number = 1;
-    const auto sample = tillOn(line, number);
+    const auto sample = tillOn(line, 1);
     sample->params.Timeout = sample->commandTimeout = 3000;
     ASSERT_EQ(sample->answer(first), firstAnswer);
     const std::string transcript = sample->device.transcript();
 
     struct Case {
         std::string name;
-        std::future<std::string> trouble;
+        char who;
+        int position;
+        Slip slip;
+        std::string trouble = {};
     };
     std::vector<Case> cases;
     const std::pair<const char*, Slip> slips[] = {{"missing", Slip::Missing},
@@ -99,15 +101,24 @@ TEST_P(WireFaults, NeitherDeceiveNorLast) {
             for (const auto& [name, slip] : slips) {
                 if (slip == Slip::HangUp && line.serial) continue;
                 if (slip != Slip::HangUp && slip != Slip::Delayed && line.plain) continue;
-                cases.push_back({std::string(1, who) + std::to_string(position) + " " + name,
-                                 std::async(std::launch::async, troubleWith, line, ++number, who,
-                                            position, slip)});
+                cases.push_back({who + std::to_string(position) + " " + name, who, position, slip});
             }
     ASSERT_GT(cases.size(), 50u);
-    for (Case& each : cases) {
-        const std::string trouble = each.trouble.get();
-        EXPECT_TRUE(trouble.empty()) << each.name << ": " << trouble;
-    }
+
+    // They mostly wait, so many can do it at once.
+    std::atomic<std::size_t> next = 0;
+    std::vector<std::jthread> workers;
+    for (int i = 0; i < 40; ++i)
+        workers.emplace_back([&] {
+            for (std::size_t at; (at = next++) < cases.size();) {
+                Case& each = cases[at];
+                each.trouble =
+                    troubleWith(line, static_cast<int>(at) + 2, each.who, each.position, each.slip);
+            }
+        });
+    workers.clear();
+    for (const Case& each : cases)
+        EXPECT_TRUE(each.trouble.empty()) << each.name << ": " << each.trouble;
 }
 
 INSTANTIATE_TEST_SUITE_P(Lines, WireFaults,
