@@ -22,7 +22,10 @@ std::uint64_t numberOf(ByteView bytes) {
 const AnswerLayout* findAnswerLayout(std::uint16_t code) {
     static const auto& layouts = *new std::unordered_map<std::uint16_t, const AnswerLayout*>([] {
         std::unordered_map<std::uint16_t, const AnswerLayout*> byCode;
-        for (const auto family : {statusAnswers(), operatorAnswers()})
+        for (const auto family : {
+                 statusAnswers(),
+                 operatorAnswers(),
+             })
             for (const AnswerLayout& layout : family)
                 for (int c = layout.first; c <= std::max(layout.first, layout.last); ++c)
                     byCode.emplace(static_cast<std::uint16_t>(c), &layout);

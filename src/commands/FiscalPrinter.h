@@ -193,14 +193,26 @@ class TFiscalPrinter : public TDriverState {
     int WaitForCheckClose();
     int ResetECR();
 
-    // Commands
+    // Settings tables of the register
+
+    // Identity and service
     int Beep();
-    int ContinuePrint();
-    int CancelCheck();
-    int ConfirmDate();
     int InterruptTest();
+
+    // Receipts
+    int CancelCheck();
+    int ContinuePrint();
+
+    // Printing
+
+    // Shifts, reports, registers, date and time
+    int ConfirmDate();
+
+    // Fiscal storage: state and service
     int FNGetStatus();
     int FNCancelDocument();
+
+    // Fiscal storage: documents
     int FNInterruptFiscalDocumentReading();
 
     // Values that the host reads and writes, and that are no part of the state
