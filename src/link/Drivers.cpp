@@ -21,28 +21,35 @@ std::unique_ptr<IPrinterProtocol> createProtocol(std::shared_ptr<ISerialPort> po
     }
 }
 
-TLocalDriver::TLocalDriver(TConnectionParams& params)
-    : port_(std::make_shared<TComPort>(params)), protocol_(createProtocol(port_, params)) {}
+LineDriver::LineDriver(std::shared_ptr<ISerialPort> port, TConnectionParams& params)
+    : port_(std::move(port)), protocol_(createProtocol(port_, params)) {}
 
-std::string TLocalDriver::GetPortNames() { return TDevicePorts::GetSystemPortNames(); }
-
-TTCPSocketDriver::TTCPSocketDriver(TConnectionParams& params)
-    : port_(std::make_shared<TTCPSocketPort>(params)), protocol_(createProtocol(port_, params)) {}
-
-void TTCPSocketDriver::OpenPort() {
+void LineDriver::OpenPort() {
     if (port_->GetOpened()) return;
     protocol_->Reset();
     port_->Open();
 }
 
-void TTCPSocketDriver::ClosePort() {
+void LineDriver::ClosePort() {
     protocol_->Reset();
     port_->Close();
 }
 
-void TTCPSocketDriver::Send(TCommandRec& command) try { protocol_->Send(command); } catch (...) {
-    protocol_->Reset();
-    throw;
+void LineDriver::Send(TCommandRec& command) {
+    try {
+        protocol_->Send(command);
+    } catch (...) {
+        protocol_->Reset();
+        throw;
+    }
 }
+
+TLocalDriver::TLocalDriver(TConnectionParams& params)
+    : LineDriver(std::make_shared<TComPort>(params), params) {}
+
+std::string TLocalDriver::GetPortNames() { return TDevicePorts::GetSystemPortNames(); }
+
+TTCPSocketDriver::TTCPSocketDriver(TConnectionParams& params)
+    : LineDriver(std::make_shared<TTCPSocketPort>(params), params) {}
 
 }  // namespace talvex
