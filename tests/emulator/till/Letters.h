@@ -1,0 +1,20 @@
+// The register's texts, one byte for each character, and UTF-8.
+#pragma once
+
+#include <string>
+
+#include "emulator/Line.h"
+
+namespace emulator {
+
+enum class Letters {
+    Till,     // commands, tables and paper: page 1251
+    Storage,  // fiscal documents: page 866
+};
+
+std::string textOf(const Bytes& bytes, Letters page);  // up to the first zero byte
+Bytes bytesOf(const std::string& text, Letters page);  // "?" for what the page lacks
+
+std::size_t letterCount(const std::string& text);
+
+}  // namespace emulator
