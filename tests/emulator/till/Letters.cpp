@@ -83,4 +83,10 @@ std::size_t letterCount(const std::string& text) {
     return static_cast<std::size_t>(std::count_if(text.begin(), text.end(), beginsLetter));
 }
 
+std::string firstLetters(const std::string& text, std::size_t count) {
+    const auto end = std::find_if(text.begin(), text.end(),
+                                  [&](char c) { return beginsLetter(c) && count-- == 0; });
+    return std::string(text.begin(), end);
+}
+
 }  // namespace emulator

@@ -16,5 +16,6 @@ std::string textOf(const Bytes& bytes, Letters page);  // up to the first zero b
 Bytes bytesOf(const std::string& text, Letters page);  // "?" for what the page lacks
 
 std::size_t letterCount(const std::string& text);
+std::string firstLetters(const std::string& text, std::size_t count);
 
 }  // namespace emulator

@@ -1,13 +1,44 @@
-// Everything that a till remembers.
+// Everything that a till remembers, and what all its commands have in common.
 #pragma once
 
-#include "emulator/till/Tables.h"
+#include <chrono>
+#include <optional>
+
+#include "emulator/till/Counters.h"
+#include "emulator/till/Tape.h"
 
 namespace emulator {
 
-struct State {
-    Tables tables;
-    int operatorNumber = 0;  // who gave the command that is being carried out
+using Clock = std::chrono::sys_seconds;  // the time on the register's clock
+
+struct Shift {
+    bool open = false;
+    int number = 0;  // the last one when none is open
+    Clock openedAt{};
+    int receipts = 0;
 };
+
+struct State {
+    int operatorNumber = 0;  // who gave the command that is being carried out
+    Clock clock = std::chrono::sys_days(std::chrono::year(2026) / 12 / 25) + std::chrono::hours(12);
+    std::optional<std::chrono::sys_days> unconfirmedDate;
+
+    Tables tables;
+    Counters counters;
+    Tape tape;
+    Shift shift;
+    std::optional<Receipt> receipt;
+    bool textDocument = false;
+
+    bool shiftTooLong() const;  // 24 hours
+    int mode() const;           // as the status tells it
+
+    void beginDocument(const std::string& title);
+    int endDocument();  // gives its number
+};
+
+Bytes dateBytes(Clock time);     // day, month, year
+Bytes timeBytes(Clock time);     // hour, minute, second
+std::string textOf(Clock time);  // "25.12.26 12:00"
 
 }  // namespace emulator

@@ -48,6 +48,7 @@ void writeField(State& state, Fields& fields, Bytes&) {
     const Place place(fields);
     const Editing editing = Tables::field(place.table, place.field).editing;
     if (editing == Editing::Never) throw Refusal::ReadOnlyField;
+    if (editing == Editing::ShiftClosed && state.shift.open) throw Refusal::FieldLockedNow;
     state.tables.write(place.table, place.row, place.field, fields.take(fields.left()));
 }
 
@@ -55,10 +56,10 @@ void resetTables(State& state, Fields&, Bytes&) { state.tables.reset(); }
 
 constexpr Command commands[] = {
     {0x1E, 5, any, Administrator | NoOperator, writeField},
-    {0x1F, 4, 4, NoOperator, readField},
-    {0x24, 0, 0, Administrator | NoOperator, resetTables},
-    {0x2D, 1, 1, NoOperator, describeTable},
-    {0x2E, 2, 2, NoOperator, describeField},
+    {0x1F, 4, 4, Question | NoOperator, readField},
+    {0x24, 0, 0, Administrator | ClosedShift | NoOperator, resetTables},
+    {0x2D, 1, 1, Question | NoOperator, describeTable},
+    {0x2E, 2, 2, Question | NoOperator, describeField},
 };
 
 }  // namespace

@@ -6,16 +6,34 @@ namespace emulator {
 
 namespace {
 
-void beep(State&, Fields&, Bytes&) {}
-
-constexpr Command ownCommands[] = {{0x13, 0, 0, Anybody, beep}};
-
 const Command* find(int code) {
-    for (const auto& family : {std::span<const Command>(ownCommands), tableCommands()}) {
+    for (const auto& family :
+         {tableCommands(), statusCommands(), shiftCommands(), receiptCommands(), printCommands()}) {
         const auto found = std::ranges::find(family, code, &Command::code);
         if (found != family.end()) return &*found;
     }
     return nullptr;
+}
+
+// What keeps the register from doing a command at all, whatever it carries.
+void check(const State& state, unsigned rules) {
+    const auto refuse = [](bool when, Refusal reason) {
+        if (when) throw reason;
+    };
+    refuse(rules & Administrator && state.operatorNumber < Tables::administrator,
+           Refusal::WrongPassword);
+    if (!(rules & Question)) {
+        refuse(state.unconfirmedDate.has_value(), Refusal::AwaitingDate);
+        refuse(state.tape.paper() == Tape::Paper::Replaced, Refusal::AwaitingPaperCommand);
+        refuse(state.tape.busy(), Refusal::StillPrinting);
+    }
+    refuse(rules & Prints && state.tape.paper() == Tape::Paper::Ended, Refusal::NoPaper);
+    refuse(rules & OpenReceipt && !state.receipt, Refusal::ReceiptClosed);
+    refuse(rules & OpenReceipt && state.receipt->operatorNumber != state.operatorNumber,
+           Refusal::OtherOperator);
+    refuse(rules & NoReceipt && (state.receipt || state.textDocument), Refusal::ReceiptOpen);
+    refuse(rules & OpenShift && !state.shift.open, Refusal::ShiftClosed);
+    refuse(rules & ClosedShift && state.shift.open, Refusal::WrongMode);
 }
 
 }  // namespace
@@ -36,6 +54,51 @@ void Till::set(int table, int row, int field, const std::string& value) {
     state_.tables.set(table, row, field, value);
 }
 
+std::int64_t Till::money(int number) const {
+    const std::lock_guard guard(mutex_);
+    return state_.counters.money(number);
+}
+
+int Till::operations(int number) const {
+    const std::lock_guard guard(mutex_);
+    return state_.counters.operations(number);
+}
+
+std::string Till::tape() const {
+    const std::lock_guard guard(mutex_);
+    return state_.tape.text();
+}
+
+void Till::clearTape() {
+    const std::lock_guard guard(mutex_);
+    state_.tape.clear();
+}
+
+void Till::printingTakes(int polls) {
+    const std::lock_guard guard(mutex_);
+    state_.tape.takes(polls);
+}
+
+void Till::runOutOfPaper() {
+    const std::lock_guard guard(mutex_);
+    state_.tape.runOut();
+}
+
+void Till::loadPaper() {
+    const std::lock_guard guard(mutex_);
+    state_.tape.load();
+}
+
+void Till::setClock(Clock time) {
+    const std::lock_guard guard(mutex_);
+    state_.clock = time;
+}
+
+void Till::passTime(std::chrono::seconds time) {
+    const std::lock_guard guard(mutex_);
+    state_.clock += time;
+}
+
 std::optional<Bytes> Till::answer(const Bytes& command) {
     const std::lock_guard guard(mutex_);
     const std::size_t codeSize = command[0] == 0xFF && command.size() > 1 ? 2 : 1;
@@ -47,6 +110,7 @@ std::optional<Bytes> Till::answer(const Bytes& command) {
         Fields fields({command.begin() + static_cast<std::ptrdiff_t>(codeSize), command.end()});
         carryOut(*known, fields, answer);
     } catch (const Refusal refusal) {
+        if (refusal == Refusal::StillPrinting) state_.tape.poll();
         answer.resize(codeSize);
         answer.push_back(static_cast<std::uint8_t>(refusal));
     }
@@ -55,12 +119,12 @@ std::optional<Bytes> Till::answer(const Bytes& command) {
 
 void Till::carryOut(const Command& command, Fields& fields, Bytes& answer) {
     state_.operatorNumber = state_.tables.operatorWith(fields.number(4));
-    if (command.rules & Administrator && state_.operatorNumber < Tables::administrator)
-        throw Refusal::WrongPassword;
     if (fields.left() < command.least || fields.left() > command.most) throw Refusal::Parameters;
+    check(state_, command.rules);
     if (!(command.rules & NoOperator) && command.code < 0x100)
         answer.push_back(static_cast<std::uint8_t>(state_.operatorNumber));
     command.run(state_, fields, answer);
+    if (command.rules & Prints) state_.tape.start();
 }
 
 }  // namespace emulator

@@ -7,6 +7,7 @@
 // All functions may be called while hosts are connected.
 #pragma once
 
+#include <limits>
 #include <mutex>
 
 #include "emulator/Register.h"
@@ -24,6 +25,23 @@ class Till {
     // A field of the settings tables; numbers are in decimal. Writing asks nobody's leave.
     std::string setting(int table, int row, int field) const;
     void set(int table, int row, int field, const std::string& value);
+
+    // Money registers in kopecks, and operation registers.
+    std::int64_t money(int number) const;
+    int operations(int number) const;
+
+    // What has been printed, and how long each printing command keeps the register busy: so many
+    // questions for the status and refused commands.
+    std::string tape() const;
+    void clearTape();
+    static constexpr int forever = std::numeric_limits<int>::max();
+    void printingTakes(int polls);
+    void runOutOfPaper();  // while the next thing is printed, which counts as done
+    void loadPaper();      // and the register awaits the command to go on
+
+    // The register's clock stands still until somebody moves it.
+    void setClock(Clock time);
+    void passTime(std::chrono::seconds time);
 
   private:
     std::optional<Bytes> answer(const Bytes& command);
