@@ -12,6 +12,9 @@ namespace emulator {
 
 // Thrown before anything has changed; the register's error byte.
 enum class Refusal : std::uint8_t {
+    OtherStorageState = 0x02,
+    NoDocument = 0x08,
+    NotAsRegistered = 0x19,
     BadDate = 0x22,
     Parameters = 0x33,
     ParametersHere = 0x36,  // right for other registers
@@ -78,21 +81,25 @@ enum Rule : unsigned {
     ClosedShift = 32,
     OpenReceipt = 64,  // of the same operator
     NoReceipt = 128,
+    NoPassword = 256,
 };
 
 struct Command {
-    int code;                 // FF 45 is FF45
+    int code;                 // FF 45 is FF45, and FE F4 is FEF4
     std::size_t least, most;  // bytes after the password
     unsigned rules;
     void (*run)(State&, Fields&, Bytes& answer);
 };
 
-inline constexpr std::size_t any = 250;  // as many bytes as a frame carries
+inline constexpr std::size_t any = 0xFFFF;  // as many bytes as the frame carries
 
 std::span<const Command> tableCommands();
 std::span<const Command> statusCommands();
 std::span<const Command> shiftCommands();
 std::span<const Command> receiptCommands();
 std::span<const Command> printCommands();
+std::span<const Command> registrationCommands();
+std::span<const Command> archiveCommands();
+std::span<const Command> fiscalCommands();
 
 }  // namespace emulator

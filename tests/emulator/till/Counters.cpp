@@ -1,5 +1,7 @@
 #include "emulator/till/Counters.h"
 
+#include <numeric>
+
 namespace emulator {
 
 namespace {
@@ -21,8 +23,15 @@ constexpr Block operationBlocks[] = {{0, 72, 72}};
 constexpr int discounts = 64, surcharges = 68;
 
 // Registers that a shift has and a receipt has not.
-constexpr Block shiftMoney[] = {{242, 2, 0}, {249, 4, 0}, {4363, 64, 0}};
+constexpr Block shiftMoney[] = {{242, 2, 0}, {249, 4, 0}, {4291, 63, 0}, {4363, 64, 0}};
 constexpr Block shiftOperations[] = {{144, 4, 0}, {153, 2, 0}, {157, 1, 0}, {202, 2, 0}};
+
+// What the fiscal storage adds up: shifts, operations, thirteen numbers for each sign of
+// settlement, corrections, and two numbers for each sign of those.
+constexpr int always = 4228, inShift = 4291;
+constexpr int settlements = 2, corrections = 54;
+constexpr Block unsent = {4354, 9, 0};  // receipts and corrections, and two numbers for each sign
+constexpr int correctionSum = 4224, correctionPayments = 4363, correctionCount = 200;
 
 // Where the turnover and the sum of a tax begin in the receipt.
 struct TaxRegisters {
@@ -63,6 +72,11 @@ int Counters::payment(Kind kind, int type) {
     return paymentInReceipt(kind, type) + (type < 5 ? 121 : 48);
 }
 
+void Counters::openShift(int number) {
+    ++money_[always];
+    money_[inShift] = number;
+}
+
 void Counters::openReceipt() {
     clear(money_, moneyBlocks);
     clear(operations_, operationBlocks);
@@ -84,18 +98,19 @@ void Counters::addSurcharge(Kind kind, std::int64_t sum, int sign) {
     operations_[surcharges + static_cast<int>(kind)] += sign;
 }
 
-void Counters::closeReceipt(Kind kind, const Settlement& settlement) {
+void Counters::closeReceipt(const Settlement& settled) {
+    const Kind kind = settled.totals.kind;
     const int k = static_cast<int>(kind);
     for (int type = 1; type <= 16; ++type)
-        money_[paymentInReceipt(kind, type)] += settlement.paid[type - 1];
+        money_[paymentInReceipt(kind, type)] += settled.totals.paid[type - 1];
     for (int group = 0; group < taxGroups; ++group) {
-        money_[taxRegisters[group].turnover + k] += settlement.turnover[group];
-        money_[taxRegisters[group].sum + k] += settlement.taxes[group];
+        money_[taxRegisters[group].turnover + k] += settled.turnover[group];
+        money_[taxRegisters[group].sum + k] += settled.taxes[group];
     }
     addToShift(money_, moneyBlocks);
     addToShift(operations_, operationBlocks);
     const bool comesIn = kind == Kind::Sale || kind == Kind::PurchaseReturn;
-    money_[cash] += comesIn ? settlement.paid[0] : -settlement.paid[0];
+    money_[cash] += comesIn ? settled.totals.paid[0] : -settled.totals.paid[0];
     money_[cashAtReceipt] = money_[cash];
     count(receipts + k);
     count(receiptNumber + k);
@@ -106,6 +121,51 @@ void Counters::closeShift() {
     clear(money_, shiftMoney);
     clear(operations_, operationBlocks, &Block::toShift);
     clear(operations_, shiftOperations);
+}
+
+void Counters::addReceipt(const Totals& totals) {
+    const auto& [kind, total, paid, taxes, taxSystem] = totals;
+    const std::int64_t electronic = std::accumulate(paid.begin() + 1, paid.begin() + 13, 0LL);
+    for (const int base : {always, inShift}) {
+        ++money_[base + 1];
+        int number = base + settlements + 13 * (signOf(kind) - 1);
+        for (const std::int64_t value :
+             {std::int64_t{1}, total, paid[0], electronic, paid[13], paid[14], paid[15], taxes[0],
+              taxes[1], taxes[2], taxes[3], taxes[4], taxes[5]})
+            money_[number++] += value;
+    }
+    addUnsent(totals);
+}
+
+void Counters::addCorrection(const Totals& totals) {
+    const int kind = static_cast<int>(totals.kind);
+    money_[correctionSum + kind] += totals.total;
+    for (int type = 0; type < 16; ++type)
+        money_[correctionPayments + 16 * kind + type] += totals.paid[type];
+    if (totals.kind == Kind::Sale || totals.kind == Kind::Purchase) {
+        ++operations_[correctionCount + kind];
+        ++operations_[correctionCount + 2 + kind];  // in the shift
+    }
+    for (const int base : {always, inShift}) {
+        ++money_[base + corrections];
+        const int number = base + corrections + 2 * signOf(totals.kind);
+        ++money_[number - 1];
+        money_[number] += totals.total;
+    }
+    addUnsent(totals);
+}
+
+void Counters::addUnsent(const Totals& totals) {
+    ++money_[unsent.first];
+    ++money_[unsent.first + 2 * signOf(totals.kind) - 1];
+    money_[unsent.first + 2 * signOf(totals.kind)] += totals.total;
+}
+
+void Counters::clearUnsent() { clear(money_, std::span(&unsent, 1)); }
+
+std::int64_t Counters::settledBefore(Kind kind) const {
+    const int number = settlements + 13 * (signOf(kind) - 1) + 1;
+    return money(always + number) - money(inShift + number);
 }
 
 }  // namespace emulator

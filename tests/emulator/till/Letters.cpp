@@ -79,6 +79,12 @@ Bytes bytesOf(const std::string& text, Letters page) {
     return bytes;
 }
 
+Bytes padded(const std::string& text, std::size_t width) {
+    Bytes bytes = bytesOf(text, Letters::Till);
+    bytes.resize(width, ' ');
+    return bytes;
+}
+
 std::size_t letterCount(const std::string& text) {
     return static_cast<std::size_t>(std::count_if(text.begin(), text.end(), beginsLetter));
 }

@@ -12,8 +12,9 @@ enum class Letters {
     Storage,  // fiscal documents: page 866
 };
 
-std::string textOf(const Bytes& bytes, Letters page);  // up to the first zero byte
-Bytes bytesOf(const std::string& text, Letters page);  // "?" for what the page lacks
+std::string textOf(const Bytes& bytes, Letters page);      // up to the first zero byte
+Bytes bytesOf(const std::string& text, Letters page);      // "?" for what the page lacks
+Bytes padded(const std::string& text, std::size_t width);  // with blanks, for the till
 
 std::size_t letterCount(const std::string& text);
 std::string firstLetters(const std::string& text, std::size_t count);

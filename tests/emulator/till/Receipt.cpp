@@ -8,6 +8,7 @@ namespace emulator {
 
 namespace {
 
+constexpr int signs[] = {1, 3, 2, 4};            // of each kind
 constexpr std::int64_t largest = 9'999'999'999;  // of a price and of a total
 
 std::int64_t sumOf(const std::vector<Item>& items) {
@@ -23,6 +24,14 @@ bool alike(const Item& one, const Item& other) {
 }
 
 }  // namespace
+
+int signOf(Kind kind) { return signs[static_cast<int>(kind)]; }
+
+Kind kindOf(std::uint64_t sign) {
+    const auto found = std::ranges::find(signs, static_cast<int>(sign));
+    if (found == std::end(signs)) throw Refusal::Parameters;
+    return static_cast<Kind>(found - std::begin(signs));
+}
 
 std::int64_t portion(std::int64_t sum, std::int64_t part, std::int64_t whole) {
     const __int128 doubled = static_cast<__int128>(sum) * part * 2;
@@ -101,29 +110,33 @@ std::vector<Item> Receipt::shareOut(std::int64_t discount) const {
     return shared;
 }
 
-Settlement Receipt::settle(const Payment& payment, const Tables& rates) const {
+Settlement Receipt::settle(const Payment& payment, const Tables& tables) const {
     if (items.empty()) throw Refusal::ZeroTotal;
-    Settlement settlement;
-    settlement.total = total() - payment.discount;
-    if (settlement.total < 0) throw Refusal::DiscountTooLarge;
-    if (settlement.total > largest) throw Refusal::TotalTooLarge;
+    Settlement settled;
+    Totals& totals = settled.totals;
+    totals.kind = kind;
+    totals.taxSystem = payment.taxSystem;
+    totals.total = total() - payment.discount;
+    if (totals.total < 0) throw Refusal::DiscountTooLarge;
+    if (totals.total > largest) throw Refusal::TotalTooLarge;
     const std::int64_t paid =
         std::accumulate(payment.sums.begin(), payment.sums.end(), std::int64_t{0});
-    if (paid - payment.sums[0] > settlement.total) throw Refusal::TooMuchWithoutCash;
-    if (paid < settlement.total) throw Refusal::TooLittlePaid;
-    settlement.change = paid - settlement.total;
-    settlement.paid = payment.sums;
-    settlement.paid[0] -= settlement.change;
+    if (paid - payment.sums[0] > totals.total) throw Refusal::TooMuchWithoutCash;
+    if (paid < totals.total) throw Refusal::TooLittlePaid;
+    settled.change = paid - totals.total;
+    totals.paid = payment.sums;
+    totals.paid[0] -= settled.change;
 
-    settlement.items = shareOut(discounts_ - surcharges_ + payment.discount);
-    for (Item& item : settlement.items) {
-        const auto rate = static_cast<std::int64_t>(rates.number(Tables::taxes, item.tax, 1));
+    settled.items = shareOut(discounts_ - surcharges_ + payment.discount);
+    for (Item& item : settled.items) {
+        const auto rate = static_cast<std::int64_t>(tables.number(Tables::taxes, item.tax, 1));
         if (!item.taxSum) item.taxSum = portion(item.sum, rate, 10'000 + rate);
-        settlement.turnover.at(item.tax - 1) += item.sum;
-        settlement.taxes.at(item.tax - 1) += *item.taxSum;
+        settled.turnover.at(item.tax - 1) += item.sum;
+        settled.taxes.at(item.tax - 1) += *item.taxSum;
+        totals.taxes.at(item.tax - 1) += rate ? *item.taxSum : item.sum;
     }
-    if (payment.taxes != decltype(payment.taxes){}) settlement.taxes = payment.taxes;
-    return settlement;
+    if (payment.taxes != decltype(payment.taxes){}) totals.taxes = payment.taxes;
+    return settled;
 }
 
 }  // namespace emulator

@@ -14,6 +14,9 @@ namespace emulator {
 // In the order of money registers and of the mode byte.
 enum class Kind { Sale, Purchase, SaleReturn, PurchaseReturn };
 
+int signOf(Kind kind);  // 1 to 4, as fiscal documents count them
+Kind kindOf(std::uint64_t sign);
+
 inline constexpr std::int64_t quantityUnit = 1'000'000;  // one piece
 inline constexpr int taxGroups = 12;
 
@@ -37,11 +40,21 @@ struct Payment {
     std::array<std::int64_t, 16> sums{};          // the first is cash
     std::int64_t discount = 0;                    // a surcharge when negative
     std::array<std::int64_t, taxGroups> taxes{};  // all zero: the register computes them
+    int taxSystem = 0;
+};
+
+// What fiscal documents say of the money.
+struct Totals {
+    Kind kind = Kind::Sale;
+    std::int64_t total = 0;
+    std::array<std::int64_t, 16> paid{};          // less change
+    std::array<std::int64_t, taxGroups> taxes{};  // the turnover where nothing is due
+    int taxSystem = 0;  // one bit; 0 is the first that the till is registered for
 };
 
 struct Settlement {
-    std::int64_t total = 0, change = 0;
-    std::array<std::int64_t, 16> paid{};  // less change
+    Totals totals;
+    std::int64_t change = 0;
     std::array<std::int64_t, taxGroups> turnover{}, taxes{};
     std::vector<Item> items;  // with the receipt's discounts and surcharges shared out among them
 };
@@ -59,7 +72,7 @@ class Receipt {
     void takeBackSurcharge(std::int64_t sum);
 
     std::int64_t total() const;
-    Settlement settle(const Payment& payment, const Tables& rates) const;
+    Settlement settle(const Payment& payment, const Tables& tables) const;
 
     Kind kind;
     bool correction;

@@ -82,7 +82,7 @@ void close(State& state, Fields& fields, Bytes& answer) {
     const auto percent = static_cast<std::int16_t>(fields.number(2));  // in hundredths
     payment.discount = portion(state.receipt->total(), percent, 10'000);
     taxIn(fields);
-    append(answer, closeReceipt(state, payment, fields.text(fields.left())), 5);
+    append(answer, closeReceipt(state, payment, fields.text(fields.left())).change, 5);
 }
 
 void open(State& state, Fields& fields, Bytes&) {
@@ -100,6 +100,7 @@ void cancel(State& state, Fields&, Bytes&) {
     state.tape.middle("ЧЕК АННУЛИРОВАН");
     state.endDocument();
     state.receipt.reset();
+    state.storage.cancel();
 }
 
 void moveCash(State& state, Bytes& answer, const char* title, std::int64_t sum, int moneyRegister,

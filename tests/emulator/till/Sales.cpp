@@ -29,14 +29,15 @@ void print(Tape& tape, const Item& item) {
 void print(Tape& tape, const Tables& tables, const Payment& payment, const Settlement& settled) {
     if (payment.discount > 0) tape.ends("СКИДКА", "=" + amount(payment.discount));
     if (payment.discount < 0) tape.ends("НАДБАВКА", "=" + amount(-payment.discount));
-    tape.ends("ИТОГ", "=" + amount(settled.total));
+    tape.ends("ИТОГ", "=" + amount(settled.totals.total));
     for (int type = 0; type < 16; ++type)
         if (payment.sums[type])
             tape.ends(tables.text(Tables::payments, type + 1, 1), "=" + amount(payment.sums[type]));
     if (settled.change) tape.ends("СДАЧА", "=" + amount(settled.change));
     for (int group = 0; group < taxGroups; ++group)
         if (settled.turnover[group])
-            tape.ends(tables.text(Tables::taxes, group + 1, 2), amount(settled.taxes[group]));
+            tape.ends(tables.text(Tables::taxes, group + 1, 2),
+                      amount(settled.totals.taxes[group]));
 }
 
 }  // namespace
@@ -44,6 +45,7 @@ void print(Tape& tape, const Tables& tables, const Payment& payment, const Settl
 void openReceipt(State& state, Kind kind, bool correction) {
     if (state.receipt) throw Refusal::ReceiptOpen;
     if (state.shiftTooLong()) throw Refusal::ShiftTooLong;
+    state.storage.begin(correction ? Begun::Correction : Begun::Receipt);
     state.counters.openReceipt();
     state.receipt.emplace(kind, correction, state.operatorNumber);
     state.beginDocument(std::string(correction ? "ЧЕК КОРРЕКЦИИ/" : "КАССОВЫЙ ЧЕК/") +
@@ -66,22 +68,28 @@ void sell(State& state, Kind kind, const Item& item) {
     print(state.tape, item);
 }
 
-std::int64_t closeReceipt(State& state, const Payment& payment, const std::string& text) {
+Closed closeReceipt(State& state, const Payment& payment, const std::string& text) {
     const Receipt& receipt = *state.receipt;
     const Settlement settled = receipt.settle(payment, state.tables);
     const bool goesOut = receipt.kind == Kind::Purchase || receipt.kind == Kind::SaleReturn;
-    if (goesOut && settled.paid[0] > state.counters.money(Counters::cash))
+    if (goesOut && !receipt.correction &&
+        settled.totals.paid[0] > state.counters.money(Counters::cash))
         throw Refusal::TooLittleCash;
+    const Signed document = receipt.correction
+                                ? signCorrection(state, settled.totals, 0, settled.items)
+                                : signReceipt(state, settled.totals, settled.items);
 
-    if (payment.discount > 0) state.counters.addDiscount(receipt.kind, payment.discount);
-    if (payment.discount < 0) state.counters.addSurcharge(receipt.kind, -payment.discount);
-    state.counters.closeReceipt(receipt.kind, settled);
-    ++state.shift.receipts;
+    // A correction tells of money that has long been in the drawer, or has left it.
+    if (!receipt.correction) {
+        if (payment.discount > 0) state.counters.addDiscount(receipt.kind, payment.discount);
+        if (payment.discount < 0) state.counters.addSurcharge(receipt.kind, -payment.discount);
+        state.counters.closeReceipt(settled);
+    }
     if (!text.empty()) state.tape.line(text);
     print(state.tape, state.tables, payment, settled);
-    state.endDocument();
+    state.endDocument(document);
     state.receipt.reset();
-    return settled.change;
+    return {settled.change, document};
 }
 
 }  // namespace emulator

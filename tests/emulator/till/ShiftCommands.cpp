@@ -1,4 +1,4 @@
-#include "emulator/till/State.h"
+#include "emulator/till/Documents.h"
 
 namespace emulator {
 
@@ -45,15 +45,18 @@ void operationRegisters(State& state, Fields&, Bytes&) {
 }
 
 void openShift(State& state, Fields&, Bytes&) {
+    state.storage.expect(Begun::ShiftOpening);
     state.shift = {.open = true, .number = state.shift.number + 1, .openedAt = state.clock};
+    state.counters.openShift(state.shift.number);
     state.beginDocument("ОТКРЫТИЕ СМЕНЫ " + std::to_string(state.shift.number));
-    state.endDocument();
+    state.endDocument(signShift(state, Form::ShiftOpening));
 }
 
 void closeShift(State& state, Fields&, Bytes&) {
+    state.storage.expect(Begun::ShiftClosing);
     state.beginDocument("ЗАКРЫТИЕ СМЕНЫ " + std::to_string(state.shift.number));
     printTotals(state);
-    state.endDocument();
+    state.endDocument(signShift(state, Form::ShiftClosing));
     state.counters.closeShift();
     state.shift.open = false;
 }

@@ -1,7 +1,5 @@
 #include "emulator/till/State.h"
 
-#include <cstdio>
-
 namespace emulator {
 
 namespace {
@@ -16,6 +14,7 @@ bool State::shiftTooLong() const {
 
 int State::mode() const {
     if (unconfirmedDate) return 6;
+    if (storage.reading()) return 1;
     if (textDocument) return 0x48;
     if (receipt) return 8 | static_cast<int>(receipt->kind) << 4 | (receipt->correction ? 0x80 : 0);
     if (!shift.open) return 4;
@@ -31,6 +30,11 @@ void State::beginDocument(const std::string& title) {
     if (!title.empty()) tape.middle(title);
 }
 
+void State::endDocument(const Signed& document) {
+    tape.ends("ФД " + std::to_string(document.number), "ФП " + std::to_string(document.sign));
+    endDocument();
+}
+
 int State::endDocument() {
     counters.count(Counters::documentNumber);
     const int number = counters.operations(Counters::documentNumber);
@@ -41,28 +45,6 @@ int State::endDocument() {
     }
     tape.cut();
     return number;
-}
-
-Bytes dateBytes(Clock time) {
-    const std::chrono::year_month_day date(std::chrono::floor<std::chrono::days>(time));
-    return {static_cast<std::uint8_t>(static_cast<unsigned>(date.day())),
-            static_cast<std::uint8_t>(static_cast<unsigned>(date.month())),
-            static_cast<std::uint8_t>(static_cast<int>(date.year()) % 100)};
-}
-
-Bytes timeBytes(Clock time) {
-    const std::chrono::hh_mm_ss clock(time - std::chrono::floor<std::chrono::days>(time));
-    return {static_cast<std::uint8_t>(clock.hours().count()),
-            static_cast<std::uint8_t>(clock.minutes().count()),
-            static_cast<std::uint8_t>(clock.seconds().count())};
-}
-
-std::string textOf(Clock time) {
-    const Bytes date = dateBytes(time), clock = timeBytes(time);
-    char text[32];
-    std::snprintf(text, sizeof text, "%02d.%02d.%02d %02d:%02d", date[0], date[1], date[2],
-                  clock[0], clock[1]);
-    return text;
 }
 
 }  // namespace emulator

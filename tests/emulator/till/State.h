@@ -1,15 +1,14 @@
 // Everything that a till remembers, and what all its commands have in common.
 #pragma once
 
-#include <chrono>
 #include <optional>
 
+#include "emulator/till/Clock.h"
 #include "emulator/till/Counters.h"
+#include "emulator/till/Storage.h"
 #include "emulator/till/Tape.h"
 
 namespace emulator {
-
-using Clock = std::chrono::sys_seconds;  // the time on the register's clock
 
 struct Shift {
     bool open = false;
@@ -26,19 +25,18 @@ struct State {
     Tables tables;
     Counters counters;
     Tape tape;
+    Storage storage;
     Shift shift;
     std::optional<Receipt> receipt;
     bool textDocument = false;
+    Bytes loaded;  // in blocks, for the command that needs it
 
     bool shiftTooLong() const;  // 24 hours
     int mode() const;           // as the status tells it
 
     void beginDocument(const std::string& title);
     int endDocument();  // gives its number
+    void endDocument(const Signed& document);
 };
-
-Bytes dateBytes(Clock time);     // day, month, year
-Bytes timeBytes(Clock time);     // hour, minute, second
-std::string textOf(Clock time);  // "25.12.26 12:00"
 
 }  // namespace emulator

@@ -5,12 +5,6 @@ namespace emulator {
 
 namespace {
 
-void appendName(Bytes& answer, const char* name) {
-    Bytes bytes = bytesOf(name, Letters::Till);
-    bytes.resize(40, ' ');
-    append(answer, bytes);
-}
-
 struct Place {
     explicit Place(Fields& fields)
         : table(static_cast<int>(fields.number(1))),
@@ -21,7 +15,7 @@ struct Place {
 
 void describeTable(State&, Fields& fields, Bytes& answer) {
     const Table& table = Tables::table(static_cast<int>(fields.number(1)));
-    appendName(answer, table.name);
+    append(answer, padded(table.name, 40));
     append(answer, table.rows, 2);
     append(answer, table.fields, 1);
 }
@@ -29,7 +23,7 @@ void describeTable(State&, Fields& fields, Bytes& answer) {
 void describeField(State&, Fields& fields, Bytes& answer) {
     const int table = static_cast<int>(fields.number(1));
     const Field field = Tables::field(table, static_cast<int>(fields.number(1)));
-    appendName(answer, field.name);
+    append(answer, padded(field.name, 40));
     append(answer, field.isText, 1);
     append(answer, field.size, 1);
     if (field.isText) return;

@@ -2,13 +2,16 @@
 
 #include <algorithm>
 
+#include "emulator/till/Documents.h"
+
 namespace emulator {
 
 namespace {
 
 const Command* find(int code) {
     for (const auto& family :
-         {tableCommands(), statusCommands(), shiftCommands(), receiptCommands(), printCommands()}) {
+         {tableCommands(), statusCommands(), shiftCommands(), receiptCommands(), printCommands(),
+          registrationCommands(), archiveCommands(), fiscalCommands()}) {
         const auto found = std::ranges::find(family, code, &Command::code);
         if (found != family.end()) return &*found;
     }
@@ -24,6 +27,7 @@ void check(const State& state, unsigned rules) {
            Refusal::WrongPassword);
     if (!(rules & Question)) {
         refuse(state.unconfirmedDate.has_value(), Refusal::AwaitingDate);
+        refuse(state.storage.reading(), Refusal::WrongMode);
         refuse(state.tape.paper() == Tape::Paper::Replaced, Refusal::AwaitingPaperCommand);
         refuse(state.tape.busy(), Refusal::StillPrinting);
     }
@@ -39,6 +43,9 @@ void check(const State& state, unsigned rules) {
 }  // namespace
 
 Till::Till(Register& device) : device_(device) {
+    signRegistration(state_, Form::Registration,
+                     {.taxpayer = "7701234567", .number = "0000000001012345", .taxSystems = 0x3F});
+    sendAll(state_);
     device_.use([this](const Bytes& command) { return answer(command); });
 }
 
@@ -62,6 +69,40 @@ std::int64_t Till::money(int number) const {
 int Till::operations(int number) const {
     const std::lock_guard guard(mutex_);
     return state_.counters.operations(number);
+}
+
+std::vector<Document> Till::documents() const {
+    const std::lock_guard guard(mutex_);
+    std::vector<Document> documents;
+    for (const auto& [form, number, sign, time, tags, outline, sent] : state_.storage.archive())
+        documents.push_back({form, number, sign, sent, Tag{.parts = tagsIn(tags)}});
+    return documents;
+}
+
+std::string Till::ledger() const {
+    std::string text;
+    for (const Document& document : documents())
+        text += "ФД " + std::to_string(document.number) + " вида " +
+                std::to_string(static_cast<int>(document.form)) + ", ФП " +
+                std::to_string(document.sign) + "\n" + textOf(document.content.parts, 2);
+    return text;
+}
+
+void Till::sendDocuments() {
+    const std::lock_guard guard(mutex_);
+    sendAll(state_);
+}
+
+void Till::refuseTag(int number) {
+    const std::lock_guard guard(mutex_);
+    state_.storage.refuse(number);
+}
+
+void Till::replaceStorage() {
+    const std::lock_guard guard(mutex_);
+    state_.storage = Storage();
+    state_.shift = {};
+    state_.receipt.reset();
 }
 
 std::string Till::tape() const {
@@ -101,13 +142,14 @@ void Till::passTime(std::chrono::seconds time) {
 
 std::optional<Bytes> Till::answer(const Bytes& command) {
     const std::lock_guard guard(mutex_);
-    const std::size_t codeSize = command[0] == 0xFF && command.size() > 1 ? 2 : 1;
-    const Command* known = find(codeSize == 2 ? 0xFF00 + command[1] : command[0]);
+    const bool isLong = command[0] >= 0xFE && command.size() > 1;
+    const Command* known = find(isLong ? command[0] << 8 | command[1] : command[0]);
     if (!known) return std::nullopt;
+    const std::size_t codeSize = command[0] == 0xFF ? 2 : 1;  // in the answer
     Bytes answer(command.begin(), command.begin() + static_cast<std::ptrdiff_t>(codeSize));
     answer.push_back(0);
     try {
-        Fields fields({command.begin() + static_cast<std::ptrdiff_t>(codeSize), command.end()});
+        Fields fields({command.begin() + (isLong ? 2 : 1), command.end()});
         carryOut(*known, fields, answer);
     } catch (const Refusal refusal) {
         if (refusal == Refusal::StillPrinting) state_.tape.poll();
@@ -118,7 +160,8 @@ std::optional<Bytes> Till::answer(const Bytes& command) {
 }
 
 void Till::carryOut(const Command& command, Fields& fields, Bytes& answer) {
-    state_.operatorNumber = state_.tables.operatorWith(fields.number(4));
+    if (!(command.rules & NoPassword))
+        state_.operatorNumber = state_.tables.operatorWith(fields.number(4));
     if (fields.left() < command.least || fields.left() > command.most) throw Refusal::Parameters;
     check(state_, command.rules);
     if (!(command.rules & NoOperator) && command.code < 0x100)

@@ -4,6 +4,9 @@
 //     emulator::Register device;
 //     emulator::Till till(device);
 //
+// A receipt that is closed while its answer never arrives is misbehave("85", Fault::Cut); one that
+// the register never hears of is misbehave("85", Fault::Deaf).
+//
 // All functions may be called while hosts are connected.
 #pragma once
 
@@ -14,6 +17,13 @@
 #include "emulator/till/State.h"
 
 namespace emulator {
+
+struct Document {
+    Form form;
+    std::uint32_t number, sign;
+    bool sent;
+    Tag content;
+};
 
 class Till {
   public:
@@ -29,6 +39,14 @@ class Till {
     // Money registers in kopecks, and operation registers.
     std::int64_t money(int number) const;
     int operations(int number) const;
+
+    // Everything that the fiscal storage has signed, read back from the bytes in its archive. The
+    // ledger is the same as text.
+    std::vector<Document> documents() const;
+    std::string ledger() const;
+    void sendDocuments();        // the operator has all of them
+    void refuseTag(int number);  // as a register of an older format would
+    void replaceStorage();       // by an empty one; the till begins with one that is registered
 
     // What has been printed, and how long each printing command keeps the register busy: so many
     // questions for the status and refused commands.
