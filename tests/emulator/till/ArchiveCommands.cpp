@@ -113,6 +113,7 @@ void exchangeStatus(State& state, Fields&, Bytes& answer) {
     append(answer, waiting.size(), 2);
     append(answer, waiting.empty() ? 0 : waiting.front()->number, 4);
     append(answer, storageTimeBytes(waiting.empty() ? state.clock : waiting.front()->time));
+    if (state.keepsSending) sendAll(state);
 }
 
 void unsentCount(State& state, Fields&, Bytes& answer) {

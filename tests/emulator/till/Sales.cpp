@@ -43,7 +43,7 @@ void print(Tape& tape, const Tables& tables, const Payment& payment, const Settl
 }  // namespace
 
 void openReceipt(State& state, Kind kind, bool correction) {
-    if (state.receipt) throw Refusal::ReceiptOpen;
+    if (state.receipt || state.textDocument) throw Refusal::ReceiptOpen;
     if (state.shiftTooLong()) throw Refusal::ShiftTooLong;
     state.storage.begin(correction ? Begun::Correction : Begun::Receipt);
     state.counters.openReceipt();

@@ -26,6 +26,7 @@ struct State {
     Counters counters;
     Tape tape;
     Storage storage;
+    bool keepsSending = false;
     Shift shift;
     std::optional<Receipt> receipt;
     bool textDocument = false;

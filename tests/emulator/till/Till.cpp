@@ -93,6 +93,11 @@ void Till::sendDocuments() {
     sendAll(state_);
 }
 
+void Till::keepSending() {
+    const std::lock_guard guard(mutex_);
+    state_.keepsSending = true;
+}
+
 void Till::refuseTag(int number) {
     const std::lock_guard guard(mutex_);
     state_.storage.refuse(number);

@@ -45,6 +45,7 @@ class Till {
     std::vector<Document> documents() const;
     std::string ledger() const;
     void sendDocuments();        // the operator has all of them
+    void keepSending();          // and gets new ones while the host asks how many are left
     void refuseTag(int number);  // as a register of an older format would
     void replaceStorage();       // by an empty one; the till begins with one that is registered
 
