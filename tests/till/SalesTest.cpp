@@ -1,6 +1,6 @@
-#include "TillFixture.h"
+#include <random>
 
-using emulator::Tape;
+#include "TillFixture.h"
 
 namespace {
 
@@ -69,6 +69,46 @@ TEST_F(TillSales, RefuseWhatWouldLoseMoney) {
     }
     EXPECT_EQ(says("88 05000000"), "88 59") << "another operator";
     EXPECT_EQ(till.money(241), 0);
+}
+
+TEST_F(TillSales, AddUpInEveryMixture) {
+    std::mt19937 chance(20);
+    const auto sum = [&](int most) {
+        emulator::Bytes bytes;
+        emulator::append(bytes, 1 + chance() % most, 5);
+        return emulator::toHex(bytes);
+    };
+    for (int receipt = 0; receipt < 200; ++receipt) {
+        std::string last;
+        for (std::size_t items = 1 + chance() % 5; items > 0; --items) {
+            last = " 1E000000" + sum(5000) + sum(9999) + "03 01000000";
+            says("80" + last, "Чай");
+        }
+        const std::string adjustment = sum(300) + "00000000";
+        if (chance() % 2) says("86 1E000000" + adjustment, "");
+        if (chance() % 2) says("87 1E000000" + adjustment, "");
+        if (chance() % 3 == 0) says("84" + last, "Чай");
+        const std::string percent = chance() % 2 ? "F401" : "0CFE";  // 5 % off or added
+        const std::string paid = "00E1F50500 0000000000 0000000000 0000000000";
+        says("85 1E000000" + paid + percent + "00000000", "");
+        says("88 1E000000");  // what the storno has left empty
+    }
+
+    std::int64_t total = 0;
+    for (const emulator::Document& document : till.documents()) {
+        if (document.form != emulator::Form::Receipt) continue;
+        std::int64_t items = 0;
+        for (const emulator::Tag& item : document.content.all(1059)) {
+            EXPECT_GE(item.part(1043).whole(), 0);
+            items += item.part(1043).whole();
+        }
+        EXPECT_EQ(items, document.content.part(1020).whole());
+        total += items;
+    }
+    EXPECT_GT(total, 0);
+    EXPECT_EQ(till.money(241), total);
+    EXPECT_EQ(till.money(121 + 8) - till.money(121 + 64) + till.money(121 + 68), total);
+    EXPECT_EQ(till.money(121 + 88), total);
 }
 
 TEST_F(TillSales, EndWithTheShift) {
