@@ -25,6 +25,7 @@ const AnswerLayout* findAnswerLayout(std::uint16_t code) {
         for (const auto family : {
                  statusAnswers(),
                  operatorAnswers(),
+                 tableAnswers(),
              })
             for (const AnswerLayout& layout : family)
                 for (int c = layout.first; c <= std::max(layout.first, layout.last); ++c)

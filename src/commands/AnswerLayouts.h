@@ -13,5 +13,6 @@ void decodeAnswer(TFiscalPrinter& printer, std::uint16_t code, const Answer& ans
 
 std::span<const AnswerLayout> statusAnswers();
 std::span<const AnswerLayout> operatorAnswers();
+std::span<const AnswerLayout> tableAnswers();
 
 }  // namespace talvex

@@ -124,6 +124,7 @@ void TFiscalPrinter::forgetRegister() {
     FSummFactor = 0;
     QuantityFactor = 0;
     FECRFlagsValid = FGetDeviceMetrics = FGetExDeviceMetrics = FGetPrinterModel = false;
+    fieldStructs_.clear();
 }
 
 int TFiscalPrinter::ServerConnect() {

@@ -2,6 +2,7 @@
 // flags, its money units. Disconnect forgets it all.
 
 #include <algorithm>
+#include <mutex>
 
 #include "commands/FiscalPrinter.h"
 #include "foundation/BinUtils.h"
@@ -19,6 +20,7 @@ bool TFiscalPrinter::IsProtocolAtLeast(int major, int minor) const {
 
 TPrinterModel& TFiscalPrinter::GetPrinterModel() {
     if (FGetPrinterModel) return printerModel_;
+    const std::lock_guard guard(sendLock_);
     if (!FGetDeviceMetrics) Check(DoSend({0xFC}));
 
     const TPrinterModel* known = nullptr;
@@ -159,13 +161,18 @@ void TFiscalPrinter::SetFMFlagsEx(std::uint8_t value) {
 void TFiscalPrinter::NoteSerialNumber(const std::string& value) {
     const bool exchanged = !SerialNumber.empty() && !value.empty() && SerialNumber != value;
     SerialNumber = value;
-    if (exchanged)
-        FSummFactor = 0, FGetDeviceMetrics = FGetExDeviceMetrics = FGetPrinterModel = false;
+    if (!exchanged) return;
+    FSummFactor = 0, FGetDeviceMetrics = FGetExDeviceMetrics = FGetPrinterModel = false;
+    fieldStructs_.clear();
 }
 
 std::string TFiscalPrinter::DeviceToStr(ByteView bytes) const {
     const auto end = std::find(bytes.begin(), bytes.end(), 0);
     return decode({bytes.begin(), end}, devicePage(static_cast<int>(CodePage)));
+}
+
+Bytes TFiscalPrinter::StrToDevice(std::string_view text) const {
+    return encode(text, devicePage(static_cast<int>(CodePage)));
 }
 
 std::string TFiscalPrinter::Translate(const std::string& text) {

@@ -8,6 +8,7 @@
 
 #include <atomic>
 #include <chrono>
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
@@ -16,6 +17,7 @@
 #include "commands/Command.h"
 #include "commands/CommandCatalogue.h"
 #include "commands/DriverState.h"
+#include "commands/FieldStruct.h"
 #include "commands/IdleTimer.h"
 #include "commands/Plugin.h"
 #include "foundation/Log.h"
@@ -164,6 +166,7 @@ class TFiscalPrinter : public TDriverState {
 
     // Text of the register, in the page that the settings name, up to its first zero byte.
     std::string DeviceToStr(ByteView bytes) const;
+    Bytes StrToDevice(std::string_view text) const;
     std::string Translate(const std::string& text);
 
     // What was learnt from the register and holds until Disconnect. Each asks the register when it
@@ -194,6 +197,30 @@ class TFiscalPrinter : public TDriverState {
     int ResetECR();
 
     // Settings tables of the register
+    int ReadTable();
+    int ReadTable2();  // without asking for the field's structure
+    int ReadTableByte(int table, int row, int field);
+    int WriteTable();
+    int WriteTable2();
+    int GetTableStruct();
+    int GetFieldStruct();
+    int ReadFieldStruct();  // asks the register only once for each field
+    int InitTable();
+    std::int32_t Get_ValueOfFieldInteger() const;
+    void Set_ValueOfFieldInteger(std::int32_t value);
+    std::int64_t GetValueOfFieldInteger64() const;
+    const TFieldStruct* FindCachedField(int table, int field) const;
+    void AddCachedFieldStruct(const TFieldStruct& field);
+    void ShowFieldStruct(const TFieldStruct& field);  // in the properties
+
+    // For the driver's own use. They raise what fails and leave the host's table properties alone.
+    // Tables 18 and 19 are those of the fiscal storage and of the operator, whose numbers depend on
+    // the model.
+    int CorrectTableNumber(int table);
+    std::int64_t ReadTableInt(int table, int row, int field);
+    std::string ReadTableStr(int table, int row, int field);
+    void WriteTableInt(int table, int row, int field, std::int64_t value);
+    void WriteTableStr(int table, int row, int field, const std::string& value);
 
     // Identity and service
     int Beep();
@@ -257,6 +284,11 @@ class TFiscalPrinter : public TDriverState {
     void WriteLogStart();
     void WriteLogParameters();
 
+    // TableCommands.cpp
+    auto keepTableProperties();
+    bool hasFieldSize() const;
+    void addFieldValue(::talvex::Command& command) const;
+
     // Run work that may raise; what it throws becomes the result.
     int onDriver(FunctionRef<void(IPrinterDriver&)> work);
     int guarded(FunctionRef<void()> work);
@@ -272,6 +304,8 @@ class TFiscalPrinter : public TDriverState {
     TPrinterModels models_;
     TPrinterModel printerModel_;
     TTranslation translation_;
+    std::map<std::pair<int, int>, TFieldStruct> fieldStructs_;  // by table and field
+    std::uint64_t fieldMin_ = 0, fieldMax_ = 0;  // whole, where the properties hold 32 bits
     TDriverState savedState_;
     std::unique_ptr<IPrinterDriver> connection_;  // made by the first command
     const IFirmwareUpdate* firmwareUpdate_ = nullptr;

@@ -14,6 +14,7 @@
 #include "foundation/PrinterError.h"
 #include "foundation/Texts.h"
 #include "foundation/Vocabulary.h"
+#include "link/CommandMask.h"
 
 namespace talvex {
 
@@ -142,6 +143,7 @@ void TFiscalPrinter::exchange(TCommandRec& record) {
     try {
         IPrinterDriver& driver = GetDriver();
         driver.OpenPort();
+        const HiddenDumps hidden(asksForSecrets(record.Command));
         driver.Send(record);
     } catch (...) {
         FConnected = false;
