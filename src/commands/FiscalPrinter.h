@@ -38,6 +38,9 @@ class IFirmwareUpdate {
     virtual bool IsRunning() const = 0;
 };
 
+struct TPrinterTable;
+struct TPrinterTables;
+
 class TFiscalPrinter : public TDriverState {
   public:
     TFiscalPrinter();
@@ -206,6 +209,9 @@ class TFiscalPrinter : public TDriverState {
     int GetFieldStruct();
     int ReadFieldStruct();  // asks the register only once for each field
     int InitTable();
+    int ExportTables();  // all of them, to the CSV file FileName
+    int ImportTables();
+    int WriteFields(const TPrinterTable& table);  // the cells that differ from the register's
     std::int32_t Get_ValueOfFieldInteger() const;
     void Set_ValueOfFieldInteger(std::int32_t value);
     std::int64_t GetValueOfFieldInteger64() const;
@@ -283,6 +289,10 @@ class TFiscalPrinter : public TDriverState {
     void LoadDevices();
     void WriteLogStart();
     void WriteLogParameters();
+
+    // TableTransfer.cpp
+    int readTableList(TPrinterTables& tables);
+    int readFields(TPrinterTable& table);
 
     // TableCommands.cpp
     auto keepTableProperties();

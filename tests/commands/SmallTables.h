@@ -71,7 +71,8 @@ struct SmallTables {
         if (code == 0x1E) {
             value.assign(command.begin() + 9, command.end());
         } else {
-            put(value, field.size, '\0');
+            value.resize(field.size);
+            put(value, value.size(), '\0');
         }
         return result;
     }
