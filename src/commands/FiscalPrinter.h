@@ -230,7 +230,49 @@ class TFiscalPrinter : public TDriverState {
 
     // Identity and service
     int Beep();
+    int Test();
     int InterruptTest();
+    int DampRequest();
+    int GetData();
+    int InterruptDataStream();
+    int ResetSettings();
+    int InitEEPROM();
+    int RebootKKT();
+    int SetPointPosition();
+    int GetECRParams();
+    int ReadModemParameter();
+    int WriteModemParameter();
+    int ExchangeBytes();
+    int LoadFileOnSDCard();
+    int LoadBlockOnSDCard();
+    int ShowPayParams() { return NotSupported(); }
+    int GetCloudCashDeskParams() { return ClearResult(); }
+    int ReadSerialNumber();
+
+    std::string GetModelNames() const;
+    int GetModelsCount() const { return static_cast<int>(models_.Items.size()); }
+    int GetModelParamCount() const { return TPrinterModel::ParamCount(); }
+    int ReadModelParam();
+    int ReadModelParamValue();
+    int ReadModelParamDescription();
+
+    // The numbers by which tax offices know a register and its owner, from the host's properties.
+    // What is no number, or too long for its command, raises. Bin is 6 bytes, lowest first; BCD has
+    // two digits a byte, highest first.
+    std::int64_t GetSerialNumber() const;
+    std::int32_t GetSerialNumberAsInteger() const;  // 0 for what is no such number
+    std::int64_t GetSerialNumberAsInt64() const;
+    Bytes GetSerialNumberBCD() const;
+    Bytes GetINN() const;
+    Bytes GetINNForFiscalization() const;
+    std::int64_t GetINNAsInt64() const;
+    std::int32_t GetINNAsInteger() const;
+    std::string GetINNAsStr() const;
+    Bytes GetINNBCD() const;
+    std::int64_t GetRNM() const;
+    std::int64_t GetRNMAsInt64() const;
+    Bytes GetRNMBin() const;
+    Bytes GetRNMBCD() const;
 
     // Receipts
     int CancelCheck();

@@ -128,6 +128,7 @@ int TFiscalPrinter::SendCommand(const Bytes& command) {
         // The register has done its work: whatever happens here must not make it look undone.
         logger_.Error("{}", error.what());
     }
+    FRxData = std::move(record.Answer);
     return code;
 }
 
