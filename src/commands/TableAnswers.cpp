@@ -27,6 +27,10 @@ std::string nameIn(Printer& printer, const Answer& answer) {
 int tableOf(const Answer& answer) { return static_cast<int>(BinToInt(answer.command, 5, 1)); }
 int fieldOf(const Answer& answer) { return static_cast<int>(BinToInt(answer.command, 6, 1)); }
 
+std::size_t fieldValueLength(const Printer& printer, ByteView) {
+    return printer.FieldType ? 0 : std::max(printer.FieldSize, 0);
+}
+
 // 0x1F: the value of a field, of which the properties tell the type and the size
 void fieldValue(Printer& printer, const Answer& answer) {
     constexpr std::size_t longestVarnokText = 246;
@@ -42,7 +46,6 @@ void fieldValue(Printer& printer, const Answer& answer) {
         if (Logger().Enabled())
             logged = fmt::format("({}) {}", printer.ValueOfFieldString, StrToHex(text));
     } else {
-        CheckMinLength(answer.payload, size);
         logged = printer.ValueOfFieldString = std::to_string(BinToInt(answer.payload, 0, size));
     }
     if (varnok || !Logger().Enabled()) return;
@@ -61,15 +64,19 @@ void tableName(Printer& printer, const Answer& answer) {
 }
 
 // 0x2E: name, type and size of a field, then the range of a number
+std::size_t fieldStructureLength(const Printer&, ByteView data) {
+    const std::size_t size = data[41], widest = 8, never = std::dynamic_extent;
+    if (data[40] != 0) return 42;
+    return size >= 1 && size <= widest ? 42 + 2 * size : never;
+}
+
 void fieldStructure(Printer& printer, const Answer& answer) {
     const ByteView data = answer.payload;
     TFieldStruct field = {.TableNumber = tableOf(answer), .FieldNumber = fieldOf(answer)};
     field.FieldType = data[40] != 0;
     field.FieldSize = data[41];
     if (!field.FieldType) {
-        const std::size_t size = data[41], widest = 8;
-        CheckMinLength(data, 42 + 2 * size);
-        if (size < 1 || size > widest) CheckMinLength({}, 1);
+        const std::size_t size = data[41];
         field.MinValue = numberOf(data.subspan(42, size));
         field.MaxValue = numberOf(data.subspan(42 + size, size));
     }
@@ -88,9 +95,9 @@ constexpr AnswerField operatorNumber[] = {{0, 1, number<&Printer::OperatorNumber
 constexpr AnswerLayout layouts[] = {
     {.first = 0x04, .least = 1, .fields = operatorNumber, .special = modemParameter},
     {.first = 0x05, .least = 1, .fields = operatorNumber},
-    {.first = 0x1F, .special = fieldValue},
+    {.first = 0x1F, .lengthOf = fieldValueLength, .special = fieldValue},
     {.first = 0x2D, .least = 43, .fields = tableStructure, .special = tableName},
-    {.first = 0x2E, .least = 42, .special = fieldStructure},
+    {.first = 0x2E, .least = 42, .lengthOf = fieldStructureLength, .special = fieldStructure},
 };
 
 }  // namespace

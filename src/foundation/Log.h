@@ -82,15 +82,15 @@ class TLogger {
 
     void WriteSeparator() const;
     // Hexadecimal, twenty bytes a line. Hidden bytes are shown as asterisks.
+    void WriteData(std::string_view title, ByteView data,
+                   const std::vector<bool>& hidden = {}) const;
     void WriteTxData(ByteView data, const std::vector<bool>& hidden = {}) const {
-        writeData("->", data, hidden);
+        WriteData("->", data, hidden);
     }
-    void WriteRxData(ByteView data) const { writeData("<-", data, {}); }
+    void WriteRxData(ByteView data) const { WriteData("<-", data); }
 
   private:
     void write(LogLevel level, fmt::string_view format, fmt::format_args args) const;
-    void writeData(std::string_view direction, ByteView data,
-                   const std::vector<bool>& hidden) const;
 
     std::string name_;
 };

@@ -1,19 +1,24 @@
 #include "link/Drivers.h"
 
-#include "foundation/DriverError.h"
-#include "foundation/Texts.h"
 #include "link/ComPort.h"
 #include "link/DevicePorts.h"
 #include "link/PrinterProtocol.h"
+#include "link/PrinterProtocol2.h"
+#include "link/PrinterProtocol3.h"
 #include "link/TCPSocketPort.h"
 
 namespace talvex {
 
 std::unique_ptr<IPrinterProtocol> createProtocol(std::shared_ptr<ISerialPort> port,
                                                  TConnectionParams& params) {
-    if (params.ProtocolType == 1 || params.ProtocolType == 2)
-        RaiseError(result::NotSupported, GetRes(text::NotSupported));
-    return std::make_unique<TPrinterProtocol>(std::move(port), params);
+    switch (params.ProtocolType) {
+        case 1:
+            return std::make_unique<TPrinterProtocol2>(std::move(port), params);
+        case 2:
+            return std::make_unique<TPrinterProtocol3>(std::move(port), params);
+        default:
+            return std::make_unique<TPrinterProtocol>(std::move(port), params);
+    }
 }
 
 TLocalDriver::TLocalDriver(TConnectionParams& params)

@@ -12,7 +12,7 @@ class Service : public PrinterFixture {};
 
 TEST_F(Service, NumbersOfRegisterAndOwnerAreEncodedForTheirCommands) {
     printer.INN = "7701234567";
-    EXPECT_EQ(printer.GetINN(), (Bytes{0x87, 0x40, 0x09, 0xCB, 0x01, 0x00}));
+    EXPECT_EQ(printer.GetINN(), (Bytes{0x87, 0x83, 0x07, 0xCB, 0x01, 0x00}));
     EXPECT_EQ(printer.GetINNBCD(), (Bytes{0x00, 0x77, 0x01, 0x23, 0x45, 0x67}));
     EXPECT_EQ(printer.GetINNAsStr(), "007701234567");
     printer.INN = "0";
@@ -30,7 +30,7 @@ TEST_F(Service, NumbersOfRegisterAndOwnerAreEncodedForTheirCommands) {
 TEST_F(Service, ModelParametersAreThoseOfTheConnectedRegister) {
     printer.ModelParamNumber = 71;
     EXPECT_EQ(printer.ReadModelParamValue(), 0) << printer.ResultCodeDescription;
-    EXPECT_EQ(printer.ModelParamValue.lVal, 1);
+    EXPECT_EQ(printer.ModelParamValue.utf8(), "1");
     EXPECT_EQ(printer.ReadModelParamDescription(), 0);
     EXPECT_EQ(printer.ModelParamDescription, "Поддержка фискального накопителя");
     printer.ModelParamNumber = 9999;
@@ -66,10 +66,12 @@ TEST_F(Service, ExtendedRequestDependsOnItsType) {
     EXPECT_EQ(printer.GetECRParams(), -9);
     EXPECT_THAT(sent(), IsEmpty());
     printer.OperationType = 16;
-    printer.LineNumber = 5, printer.ReadTimeout = 6, printer.LineData = {0xAA};
+    printer.ReadTimeout = 6, printer.LineData = {0xAA};
     printer.FirstLineNumber = 7, printer.LastLineNumber = 8;
-    for (printer.RequestType = 0; printer.RequestType < 5; ++printer.RequestType)
+    for (printer.RequestType = 0; printer.RequestType < 5; ++printer.RequestType) {
+        printer.LineNumber = 5;  // an answer may change it
         EXPECT_EQ(printer.GetECRParams(), 0);
+    }
     EXPECT_THAT(sent(), ElementsAre("F7 10 00 05 06 AA", "F7 10 01 AA", "F7 10 02 07 08",
                                     "F7 10 03 05 06", "F7 10 04"));
     printer.RequestType = 0, printer.LineNumber = 261;
