@@ -129,6 +129,7 @@ void TFiscalPrinter::forgetRegister() {
     QuantityFactor = 0;
     FECRFlagsValid = FGetDeviceMetrics = FGetExDeviceMetrics = FGetPrinterModel = false;
     fieldStructs_.clear();
+    ecrInfoCache_ = {};
 }
 
 int TFiscalPrinter::ServerConnect() {

@@ -174,6 +174,7 @@ void TFiscalPrinter::NoteSerialNumber(const std::string& value) {
     if (!exchanged) return;
     FSummFactor = 0, FGetDeviceMetrics = FGetExDeviceMetrics = FGetPrinterModel = false;
     fieldStructs_.clear();
+    ecrInfoCache_ = {};
 }
 
 std::string TFiscalPrinter::DeviceToStr(ByteView bytes) const {

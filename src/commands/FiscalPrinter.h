@@ -17,6 +17,7 @@
 #include "commands/Command.h"
 #include "commands/CommandCatalogue.h"
 #include "commands/DriverState.h"
+#include "commands/EcrInfo.h"
 #include "commands/FieldStruct.h"
 #include "commands/IdleTimer.h"
 #include "commands/Plugin.h"
@@ -257,6 +258,10 @@ class TFiscalPrinter : public TDriverState {
     int GetCloudCashDeskParams() { return ClearResult(); }
     int ReadSerialNumber();
 
+    // What the marking-code bridge tells of this register. Its threads call beside the host, who
+    // finds all properties as they were.
+    EcrInfoResult FillEcrInfo(TEcrInfo& info);
+
     std::string GetModelNames() const;
     int GetModelsCount() const { return static_cast<int>(models_.Items.size()); }
     int GetModelParamCount() const { return TPrinterModel::ParamCount(); }
@@ -293,6 +298,9 @@ class TFiscalPrinter : public TDriverState {
 
     // Fiscal storage: state and service
     int FNGetStatus();
+    int FNGetExpirationTime();
+    int FNGetVersion();
+    int FNGetFreeMemoryResource();
     int FNGetNonClearableSumm();
     int FNGetNonClearableSummEx();
     bool AsksForAllTotals() const { return asksForAllTotals_; }  // the latter is at work
@@ -307,7 +315,8 @@ class TFiscalPrinter : public TDriverState {
     std::string ParameterValue;
     Bytes FLongData;
     bool ICSEnabled = false;
-    std::int32_t ICSPollPeriod = 60;  // s
+    std::int32_t ICSPollPeriod = 60;   // s
+    std::int32_t ServicePassword = 0;  // for registers that tell the bridge nothing without it
     std::string SbpLogin, SbpPassword, SbpINN;
 
   private:
@@ -344,6 +353,8 @@ class TFiscalPrinter : public TDriverState {
     void WriteLogStart();
     void WriteLogParameters();
 
+    TEcrInfo readEcrInfo(std::string_view& step);
+
     // TableTransfer.cpp
     int readTableList(TPrinterTables& tables);
     int readFields(TPrinterTable& table);
@@ -369,6 +380,7 @@ class TFiscalPrinter : public TDriverState {
     TPrinterModel printerModel_;
     TTranslation translation_;
     std::map<std::pair<int, int>, TFieldStruct> fieldStructs_;  // by table and field
+    EcrInfoCache ecrInfoCache_;
     std::uint64_t fieldMin_ = 0, fieldMax_ = 0;  // whole, where the properties hold 32 bits
     TDriverState savedState_;
     std::unique_ptr<IPrinterDriver> connection_;  // made by the first command
