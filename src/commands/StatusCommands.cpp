@@ -31,13 +31,14 @@ int TFiscalPrinter::GetEKLZCode1Status() { return Send(Cmd(0xAD).Password()); }
 
 int TFiscalPrinter::Ping() { return Send(Cmd(0xFEF2).Data(encode(URL, AnsiPage))); }
 
-int TFiscalPrinter::Beep() { return Send(Cmd(0x13).Password()); }
-int TFiscalPrinter::InterruptTest() { return Send(Cmd(0x2B).Password()); }
 int TFiscalPrinter::CancelCheck() { return Send(Cmd(0x88).Password()); }
 int TFiscalPrinter::ContinuePrint() { return Send(Cmd(0xB0).Password()); }
 int TFiscalPrinter::ConfirmDate() { return Send(Cmd(0x23).Password().Date(FECRDate)); }
 
 int TFiscalPrinter::FNGetStatus() { return Send(Cmd(0xFF01).Password()); }
+int TFiscalPrinter::FNGetExpirationTime() { return Send(Cmd(0xFF03).Password()); }
+int TFiscalPrinter::FNGetVersion() { return Send(Cmd(0xFF04).Password()); }
+int TFiscalPrinter::FNGetFreeMemoryResource() { return Send(Cmd(0xFF63).Password()); }
 int TFiscalPrinter::FNGetNonClearableSumm() { return Send(Cmd(0xFEF4).Number(0, 4)); }
 
 // For receipts of type 0 the request is that of FNGetNonClearableSumm, which must leave the other

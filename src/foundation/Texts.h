@@ -16,6 +16,10 @@ inline constexpr std::string_view PortUnavailable = "СOM порт недост�
 inline constexpr std::string_view PortBusy = "СOM порт занят другим приложением";
 inline constexpr std::string_view AnswerLength = "Неверная длина ответа";
 inline constexpr std::string_view InvalidProperty = "Неверное значение свойства %s.";
+inline constexpr std::string_view InvalidPropertyLength =
+    "Неверное значение свойства %s. Допустимая длина: %d..%d";
+inline constexpr std::string_view InvalidFieldValue = "Неверное значение поля";
+inline constexpr std::string_view AllowedValues = "Допустимые значения";
 inline constexpr std::string_view NotSupported = "Не поддерживается в данной версии драйвера";
 inline constexpr std::string_view RemoteFailure = "Ошибка подключения";
 inline constexpr std::string_view ResetFailed = "Не удалось сбросить ККМ";
