@@ -296,6 +296,13 @@ class TFiscalPrinter : public TDriverState {
     int ContinuePrint();
 
     // Printing
+    void UpdateStringForPrinting();  // cuts it to ItemNameLength characters
+
+    // Fonts. The last three raise what fails.
+    int GetFontMetrics();
+    int ReadDefaultFont();
+    int GetPrintStringWidth();  // characters of the default font, which FontType then names
+    int GetCharLineLength();    // characters of font 1; kept with the active logical device
 
     // Shifts, reports, registers, date and time
     int ConfirmDate();
@@ -369,6 +376,10 @@ class TFiscalPrinter : public TDriverState {
     bool hasFieldSize() const;
     void addFieldValue(::talvex::Command& command) const;
 
+    // Fonts.cpp
+    int GetFontParams();
+    int charactersInLine();
+
     // Run work that may raise; what it throws becomes the result.
     int onDriver(FunctionRef<void(IPrinterDriver&)> work);
     int guarded(FunctionRef<void()> work);
@@ -392,6 +403,7 @@ class TFiscalPrinter : public TDriverState {
     const IFirmwareUpdate* firmwareUpdate_ = nullptr;
     bool ownErrorRequest_ = false;  // the host asks for the text of an error itself
     bool asksForAllTotals_ = false;
+    int defaultFont_ = 0, printStringWidth_ = 0;  // 0 until asked
     std::string failedInput_, failedOutput_;
     Bytes randomSequence_, savedAuthKey_;
     std::string knownSerialNumber_;  // as the register's last status had it
