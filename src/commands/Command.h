@@ -55,6 +55,8 @@ class Command {
     Command& Taxes();
     Command& Percent(const double& property);  // hundredths, 2 bytes
 
+    Command& TapeType();  // where to print, a byte
+
     // StringForPrinting as the last field: at least `width` bytes, filled with zeros, and as much
     // more as the command has room for, or exactly `width` on registers of model 1.
     Command& PrintText(std::size_t width = 40);

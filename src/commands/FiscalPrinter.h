@@ -296,7 +296,40 @@ class TFiscalPrinter : public TDriverState {
     int ContinuePrint();
 
     // Printing
-    void UpdateStringForPrinting();  // cuts it to ItemNameLength characters
+    int PrintString();
+    int DoPrintString();  // one line, whatever WrapStrings says
+    int PrintWideString();
+    int PrintStringWithFont();
+    int PrintStringWithWrap();
+    int PrintText(const std::string& text, bool wrap);  // leaves StringForPrinting as it is
+    void UpdateStringForPrinting();                     // cuts it to ItemNameLength characters
+    int PrintDocumentTitle();
+    int PrintHeader();
+    int PrintCliche();
+    int PrintTrailer();
+    int FinishDocument();
+    int BeginDocument() { return ClearResult(); }
+    int EndDocument() { return ClearResult(); }
+    int OpenNonfiscalDocument();
+    int CloseNonfiscalDocument();
+    int PrintAttribute();
+    int FeedDocument();
+    void Feed(int lines);  // on the receipt's paper; waits a little for a busy printer
+    int CutCheck();
+    int OpenScreen();  // the presenter's shutter
+    int CloseScreen();
+    int PresenterKeep();
+    int PresenterPush();
+    int OutputReceipt();
+
+    // What waits to be printed
+    int PrintZReportInBuffer();
+    int PrintZReportFromBuffer();
+    int ReadPrintBufferLineNumber();
+    int ReadPrintBufferLine();
+    int ClearPrintBuffer();
+    int ReadReportBufferLine();
+    int ClearReportBuffer();
 
     // Fonts. The last three raise what fails.
     int GetFontMetrics();
@@ -375,6 +408,9 @@ class TFiscalPrinter : public TDriverState {
     auto keepTableProperties();
     bool hasFieldSize() const;
     void addFieldValue(::talvex::Command& command) const;
+
+    // Printing.cpp
+    int printLine(::talvex::Command command, std::size_t width);
 
     // Fonts.cpp
     int GetFontParams();

@@ -2,7 +2,6 @@
 #include "emulator/till/Till.h"
 
 using namespace talvex;
-using testing::Contains;
 using testing::ElementsAre;
 using testing::IsEmpty;
 
