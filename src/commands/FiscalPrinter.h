@@ -14,6 +14,7 @@
 #include <string>
 
 #include "commands/Answer.h"
+#include "commands/BridgeEvents.h"
 #include "commands/Command.h"
 #include "commands/CommandCatalogue.h"
 #include "commands/DriverState.h"
@@ -52,6 +53,7 @@ class TFiscalPrinter : public TDriverState {
     TLogicDevices& Devices() { return devices_; }
     TDriverPlugins& Plugins() { return plugins_; }
     void SetFirmwareUpdate(const IFirmwareUpdate* update) { firmwareUpdate_ = update; }
+    void SetBridgeEvents(IBridgeEvents* events) { bridgeEvents_ = events; }
     std::string_view nameOfProperty(const void* field) const;
 
     // For what the driver does on its own account, from any thread: one command and the payload of
@@ -298,7 +300,14 @@ class TFiscalPrinter : public TDriverState {
     // Printing
 
     // Shifts, reports, registers, date and time
+    int SetDate();
     int ConfirmDate();
+    int SetTime();
+    std::string Get_TimeStr() const;
+    void Set_TimeStr(const std::string& value);
+    int OpenSession();
+    int SafeOpenSession();
+    int PrintReportWithCleaning();  // closes the shift
 
     // Fiscal storage: state and service
     int FNGetStatus();
@@ -360,12 +369,23 @@ class TFiscalPrinter : public TDriverState {
 
     TEcrInfo readEcrInfo(std::string_view& step);
 
+    bool needsServicePassword() const;
+
+    // ShiftCommands.cpp
+    int closeShift();
+    void waitKeepingResult();
+    void writeTimeZone();
+    void writeDriverVersion();
+    void correctClock();
+    void tellBridge(void (IBridgeEvents::*event)(const std::string&));
+
     // TableTransfer.cpp
     int readTableList(TPrinterTables& tables);
     int readFields(TPrinterTable& table);
 
     // TableCommands.cpp
     auto keepTableProperties();
+    int writeCell(int table, int row, int field, const std::string& value);
     bool hasFieldSize() const;
     void addFieldValue(::talvex::Command& command) const;
 
@@ -390,6 +410,7 @@ class TFiscalPrinter : public TDriverState {
     TDriverState savedState_;
     std::unique_ptr<IPrinterDriver> connection_;  // made by the first command
     const IFirmwareUpdate* firmwareUpdate_ = nullptr;
+    IBridgeEvents* bridgeEvents_ = nullptr;
     bool ownErrorRequest_ = false;  // the host asks for the text of an error itself
     bool asksForAllTotals_ = false;
     std::string failedInput_, failedOutput_;

@@ -18,6 +18,13 @@ LocalTime localNow() {
             static_cast<int>(now.tv_usec / 1000)};
 }
 
+int minutesFromUtc() {
+    const std::time_t now = std::time(nullptr);
+    tm t = {};
+    localtime_r(&now, &t);
+    return static_cast<int>(t.tm_gmtoff / 60);
+}
+
 int currentProcessId() { return getpid(); }
 
 long currentThreadId() { return syscall(SYS_gettid); }

@@ -13,6 +13,8 @@ struct LocalTime {
 };
 LocalTime localNow();  // of one reading of the clock
 
+int minutesFromUtc();  // of this computer's time now; east is positive
+
 int currentProcessId();
 long currentThreadId();  // as process lists show it
 
