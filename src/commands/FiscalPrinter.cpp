@@ -32,7 +32,8 @@ std::string_view TFiscalPrinter::nameOfProperty(const void* field) const {
     std::string_view name;
     const auto add = [&](const char* property, auto member) {
         if constexpr (std::is_member_object_pointer_v<decltype(member)>)
-            if (static_cast<const void*>(&(this->*member)) == field) name = property;
+            if (static_cast<const void*>(&(this->*member)) == field && name.empty())
+                name = property;
     };
 #include "PropertyNames.inc"
     return name;

@@ -196,7 +196,7 @@ class TFiscalPrinter : public TDriverState {
 
     std::int64_t ToMoneyUnits(Currency value);
     // All bits set are no sum, which counts as zero.
-    Currency FromMoneyUnits(ByteView bytes, int scale = 1) const;
+    Currency FromMoneyUnits(ByteView bytes) const;
 
     void SetECRFlags(std::uint16_t value);
     void SetECRMode(std::uint8_t value);
@@ -303,11 +303,52 @@ class TFiscalPrinter : public TDriverState {
     int SetDate();
     int ConfirmDate();
     int SetTime();
+    int WriteTimeZone();  // into the register's settings: TimeZone, or for 0 the computer's
     std::string Get_TimeStr() const;
     void Set_TimeStr(const std::string& value);
     int OpenSession();
     int SafeOpenSession();
     int PrintReportWithCleaning();  // closes the shift
+    int PrintReportWithoutCleaning();
+    int PrintDepartmentReport();
+    int PrintTaxReport();
+    int PrintCashierReport();
+    int PrintHourlyReport();
+    int PrintWareReport();
+    int PrintOperationReg();
+    int PrintOperationalTaxReport();
+    int ResetSummary();
+    int GetCashReg();
+    int GetCashRegEx();
+    int GetOperationReg();
+    int GetWareBaseCashRegs();
+    std::string Get_NameCashReg() const;
+    std::string Get_NameCashRegEx() const;
+    std::string Get_NameOperationReg() const;
+    int ReadLastReceipt();
+    int ReadLastReceiptLine();
+    int ReadLastReceiptMac();
+    int JournalOperation();
+    int Fiscalization();
+    int FiscalizationWithLongRNM();
+    int GetFiscalizationParameters();
+    int SetSerialNumber();
+    int SetLongSerialNumber();
+    int GetLongSerialNumberAndLongRNM();
+    int InitFM();
+    int GetFMRecordsSum();
+    int GetLastFMRecordDate();
+    int GetRangeDatesAndSessions();
+    int CheckFM();
+    int FiscalReportForDatesRange();
+    int FiscalReportForSessionRange();
+    int InterruptFullReport();
+    int GetShortReportInSessionRange();
+    int GetShortReportInDatesRange();
+    DATE Get_FirstSessionDate() const;  // 0 for an impossible one
+    DATE Get_LastSessionDate() const;
+    void Set_FirstSessionDate(DATE value);
+    void Set_LastSessionDate(DATE value);
 
     // Fiscal storage: state and service
     int FNGetStatus();
@@ -374,7 +415,6 @@ class TFiscalPrinter : public TDriverState {
     // ShiftCommands.cpp
     int closeShift();
     void waitKeepingResult();
-    void writeTimeZone();
     void writeDriverVersion();
     void correctClock();
     void tellBridge(void (IBridgeEvents::*event)(const std::string&));

@@ -19,12 +19,9 @@ namespace {
 constexpr int shiftClosed = 4;  // mode of the register
 constexpr int notImplemented = 55, journalNotPrinted = 208;
 
-// The register counts time zones from that of UTC+1.
-int zoneOfThisComputer() { return minutesFromUtc() / 60 - 1; }
-
 std::string universalTime() {
     constexpr double minutesOfDay = 24 * 60;
-    const DATE date = toDate(localNow().time).value_or(0) - minutesFromUtc() / minutesOfDay;
+    const DATE date = toDate(localNow().time).value_or(0) - minutesEastOfUTC() / minutesOfDay;
     const DateTime time = fromDate(date).value_or(DateTime{});
     return fmt::format("{:04}-{:02}-{:02}T{:02}:{:02}:{:02}", time.year, time.month, time.day,
                        time.hour, time.minute, time.second);
@@ -35,7 +32,11 @@ std::string universalTime() {
 int TFiscalPrinter::OpenSession() {
     const Kept password(FPassword, FPassw);
     const int code = guarded([this] {
-        if (FAutoSetTimeZone != 0) writeTimeZone();
+        if (FAutoSetTimeZone != 0) {
+            logger_.Debug("Auto set time zone.");
+            logger_.Debug("Write table result = {}", WriteTimeZone());
+            Set_Password(SysAdminPassword);  // in whose name the shift opens then
+        }
         if (!IsModelType2(GetPrinterModel().ModelID)) writeDriverVersion();
         if (CorrectDateTimeOnOpenSession) correctClock();
         Check(SendAuth(Cmd(0xE0).Password()));
@@ -80,18 +81,6 @@ int TFiscalPrinter::closeShift() {
 void TFiscalPrinter::waitKeepingResult() {
     const Kept outcome(ResultCode, ResultCodeDescription);
     WaitForPrinting();
-}
-
-// A shift opens without it as well. The administrator's password stays for the rest of the opening.
-void TFiscalPrinter::writeTimeZone() {
-    constexpr int modelWithOwnTable = 152;
-    GetDeviceMetrics();
-    logger_.Debug("Auto set time zone.");
-    const std::string zone = std::to_string(FTimeZone != 0 ? FTimeZone : zoneOfThisComputer());
-    Set_Password(SysAdminPassword);
-    const int code =
-        FUModel == modelWithOwnTable ? writeCell(18, 1, 25, zone) : writeCell(17, 1, 63, zone);
-    logger_.Debug("Write table result = {}", code);
 }
 
 // Registers without such a table refuse it, which does no harm.

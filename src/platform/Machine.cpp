@@ -18,11 +18,11 @@ LocalTime localNow() {
             static_cast<int>(now.tv_usec / 1000)};
 }
 
-int minutesFromUtc() {
+int minutesEastOfUTC() {
     const std::time_t now = std::time(nullptr);
-    tm t = {};
-    localtime_r(&now, &t);
-    return static_cast<int>(t.tm_gmtoff / 60);
+    tm local = {};
+    localtime_r(&now, &local);
+    return static_cast<int>(local.tm_gmtoff / 60);
 }
 
 int currentProcessId() { return getpid(); }

@@ -13,7 +13,7 @@ struct LocalTime {
 };
 LocalTime localNow();  // of one reading of the clock
 
-int minutesFromUtc();  // of this computer's time now; east is positive
+int minutesEastOfUTC();  // the local time of now; negative in the west
 
 int currentProcessId();
 long currentThreadId();  // as process lists show it
