@@ -18,6 +18,7 @@
 #include "commands/DriverState.h"
 #include "commands/IdleTimer.h"
 #include "commands/Plugin.h"
+#include "foundation/DriverError.h"
 #include "foundation/Log.h"
 #include "foundation/PrinterModels.h"
 #include "foundation/Translation.h"
@@ -90,8 +91,8 @@ class TFiscalPrinter : public TDriverState {
     int GetParamLD();
     int SetParamLD();
     int GetCountLD() { return ClearResult(); }
-    int GetFreeLDNumber();
-    int Get_LDCount();
+    int GetFreeLDNumber() const { return devices_.GetFreeNumber(); }
+    int Get_LDCount() const { return devices_.Count(); }
 
     // The port
     int LockPort();
@@ -125,8 +126,8 @@ class TFiscalPrinter : public TDriverState {
     const std::string& Get_ComputerName() const { return connectionParams_.ComputerName; }
     int GetSaveSettingsType() const;
     void SetSaveSettingsType(int value);
-    int LoadParams(bool withDevices = true);
-    int SaveParams(bool withDevices = true);
+    int LoadParams();
+    int SaveParams();
     int ReadParams();
     int ReadRegistryParam();
     int WriteRegistryParam();
@@ -139,6 +140,16 @@ class TFiscalPrinter : public TDriverState {
     void SetLogMaxFileCount(int value) { Logger().SetMaxFileCount(value); }
     int GetLogMaxFileSize() const { return Logger().MaxFileSize(); }
     void SetLogMaxFileSize(int value) { Logger().SetMaxFileSize(value); }
+    // Older hosts set these; there is one log for everything, and no limit but LogMaxFileSize.
+    bool GetComLogOnlyErrors() const { return false; }
+    void SetComLogOnlyErrors(bool) {}
+    bool GetLogCommands() const { return false; }
+    void SetLogCommands(bool) {}
+    bool GetLogMethods() const { return false; }
+    void SetLogMethods(bool) {}
+    int GetLogFileMaxSize() const { return 0; }
+    void SetLogFileMaxSize(int) {}
+    int GetCloudCashDeskParams() { return result::Success; }
 
     // What the register says of itself
     int GetShortECRStatus();
@@ -161,6 +172,9 @@ class TFiscalPrinter : public TDriverState {
     std::string DeviceCodeDescription() const;
     std::string GetUCodePageText() const;
     std::string GetPollDescription() const;
+    DATE Get_IBMSessionDateTime() const { return ECRDateTimeToDateTime(FIBMSessionDate); }
+    std::string GetModelNames() const;
+    int GetModelsCount() const { return static_cast<int>(models_.Items.size()); }
 
     // Text of the register, in the page that the settings name, up to its first zero byte.
     std::string DeviceToStr(ByteView bytes) const;
@@ -206,7 +220,11 @@ class TFiscalPrinter : public TDriverState {
     // Printing
 
     // Shifts, reports, registers, date and time
+    int SetDate();
     int ConfirmDate();
+    int SetTime();
+    std::string Get_TimeStr() const;
+    void Set_TimeStr(const std::string& value);
 
     // Fiscal storage: state and service
     int FNGetStatus();

@@ -6,6 +6,7 @@
 #include "commands/FiscalPrinter.h"
 #include "foundation/CodePage.h"
 #include "foundation/DriverError.h"
+#include "foundation/Texts.h"
 #include "foundation/Vocabulary.h"
 
 namespace talvex {
@@ -35,7 +36,6 @@ int TFiscalPrinter::Beep() { return Send(Cmd(0x13).Password()); }
 int TFiscalPrinter::InterruptTest() { return Send(Cmd(0x2B).Password()); }
 int TFiscalPrinter::CancelCheck() { return Send(Cmd(0x88).Password()); }
 int TFiscalPrinter::ContinuePrint() { return Send(Cmd(0xB0).Password()); }
-int TFiscalPrinter::ConfirmDate() { return Send(Cmd(0x23).Password().Date(FECRDate)); }
 
 int TFiscalPrinter::FNGetStatus() { return Send(Cmd(0xFF01).Password()); }
 int TFiscalPrinter::FNCancelDocument() { return Send(Cmd(0xFF08).Password()); }
@@ -64,6 +64,10 @@ std::string TFiscalPrinter::DeviceCodeDescription() const {
 }
 
 std::string TFiscalPrinter::GetUCodePageText() const { return GetLanguageName(UCodePage); }
+
+std::string TFiscalPrinter::GetModelNames() const {
+    return GetRes(text::AutoDetect) + "\r\n" + models_.Names();
+}
 
 std::string TFiscalPrinter::GetPollDescription() const { return PollToDescription(Poll1, Poll2); }
 

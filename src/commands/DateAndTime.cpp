@@ -1,0 +1,31 @@
+// The register's clock: setting it, and its time as text.
+
+#include <fmt/format.h>
+
+#include "commands/FiscalPrinter.h"
+#include "foundation/DriverError.h"
+#include "platform/Date.h"
+
+namespace talvex {
+
+int TFiscalPrinter::SetDate() { return Send(Cmd(0x22).Password().Date(FECRDate)); }
+int TFiscalPrinter::ConfirmDate() { return Send(Cmd(0x23).Password().Date(FECRDate)); }
+
+int TFiscalPrinter::SetTime() {
+    const DateTime time = fromDate(FECRTime).value_or(DateTime{});
+    return Send(
+        Cmd(0x21).Password().Number(time.hour, 1).Number(time.minute, 1).Number(time.second, 1));
+}
+
+std::string TFiscalPrinter::Get_TimeStr() const {
+    const DateTime time = fromDate(FECRTime).value_or(DateTime{});
+    return fmt::format("{:02}:{:02}:{:02}", time.hour, time.minute, time.second);
+}
+
+void TFiscalPrinter::Set_TimeStr(const std::string& value) {
+    const auto time = textToDate(value);
+    if (!time || *time < 0 || *time >= 1) throw InvalidProperty("TimeStr");
+    FECRTime = *time;
+}
+
+}  // namespace talvex
