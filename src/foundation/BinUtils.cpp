@@ -103,19 +103,19 @@ std::string StrToHex2(ByteView bytes) { return toHex(bytes, ""); }
 
 Bytes HexToStr(std::string_view text) {
     Bytes bytes;
-    std::optional<int> first;  // digit of a pair
+    int first = -1;  // digit of a pair that has begun
     for (const char c : text) {
         const bool blank = static_cast<unsigned char>(c) <= ' ';
         const int digit = hexDigit(c);
         if (digit < 0 && !blank) return bytes;
-        if (!first && !blank) {
+        if (first < 0 && !blank) {
             first = digit;
-        } else if (first) {
-            bytes.push_back(static_cast<std::uint8_t>(blank ? *first : *first << 4 | digit));
-            first.reset();
+        } else if (first >= 0) {
+            bytes.push_back(static_cast<std::uint8_t>(blank ? first : first << 4 | digit));
+            first = -1;
         }
     }
-    if (first) bytes.push_back(static_cast<std::uint8_t>(*first));
+    if (first >= 0) bytes.push_back(static_cast<std::uint8_t>(first));
     return bytes;
 }
 
