@@ -6,6 +6,7 @@
 #include <mutex>
 
 #include "automation/Convert.h"
+#include "foundation/Secrets.h"
 
 namespace talvex {
 
@@ -24,7 +25,6 @@ constexpr IID chain[] = {
 };
 
 constexpr std::string_view hidden = "***";
-constexpr int passwordTable = 2;  // of the register: those of its operators and administrators
 
 // A member call keeps an idle driver connected, at its start and at its end.
 class Busy {
@@ -101,7 +101,7 @@ HRESULT TVXTalvex::run(const char* name, Shown shown, const void* out,
 
 bool TVXTalvex::isSecret(Shown shown) const {
     return shown == Shown::Secret ||
-           (shown == Shown::FieldValue && driver_.TableNumber == passwordTable);
+           (shown == Shown::FieldValue && driver_.TableNumber == PasswordTable);
 }
 
 HRESULT TVXTalvex::failure(const char* name, const std::exception& error) {

@@ -12,6 +12,7 @@
 #include "foundation/BinUtils.h"
 #include "foundation/DriverError.h"
 #include "foundation/PrinterError.h"
+#include "foundation/Secrets.h"
 #include "foundation/Texts.h"
 #include "foundation/Vocabulary.h"
 
@@ -43,6 +44,12 @@ bool isTaxCommand(std::uint16_t code) {
 // The queries by which the driver learns what register it talks to.
 bool asksForModel(std::uint16_t code) {
     return code == 0xFC || code == 0x16 || code == 0xF7 || code == 0xD1;
+}
+
+bool namesPasswords(ByteView command) {
+    const bool isField = beginsWith(command, {0x1E}) || beginsWith(command, {0x1F});
+    constexpr std::size_t table = 5;
+    return isField && command.size() > table && command[table] == PasswordTable;
 }
 
 constexpr int stillPrinting = 0x50, powerFailure = 0x75;
@@ -139,6 +146,7 @@ void TFiscalPrinter::prepareFor(std::uint16_t code) {
 }
 
 void TFiscalPrinter::exchange(TCommandRec& record) {
+    const HiddenData hidden(namesPasswords(record.Command));
     try {
         IPrinterDriver& driver = GetDriver();
         driver.OpenPort();

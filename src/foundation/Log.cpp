@@ -98,6 +98,11 @@ void TLogger::write(LogLevel level, fmt::string_view format, fmt::format_args ar
     // As above.
 }
 
+int& HiddenData::depth() {
+    thread_local int depth = 0;
+    return depth;
+}
+
 void TLogger::WriteSeparator() const { Info("{:-<60}", ""); }
 
 void TLogger::writeData(std::string_view direction, ByteView data,
@@ -110,7 +115,7 @@ void TLogger::writeData(std::string_view direction, ByteView data,
         std::string line(direction);
         const std::size_t end = std::min(next + bytesPerLine, data.size());
         for (; next < end; ++next) {
-            const bool secret = next < hidden.size() && hidden[next];
+            const bool secret = HiddenData::depth() > 0 || (next < hidden.size() && hidden[next]);
             line += ' ';
             line += secret ? "*" : StrToHex(data.subspan(next, 1));
         }

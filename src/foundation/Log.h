@@ -47,6 +47,20 @@ class TLogFile {
 
 TLogFile& Logger();  // lives as long as the process
 
+// While one of these lives, this thread shows nothing but asterisks of the data that it logs.
+class HiddenData {
+  public:
+    explicit HiddenData(bool hides) : hides_(hides) { depth() += hides_; }
+    ~HiddenData() { depth() -= hides_; }
+    HiddenData(const HiddenData&) = delete;
+    HiddenData& operator=(const HiddenData&) = delete;
+
+    static int& depth();
+
+  private:
+    int hides_;
+};
+
 class TLogger {
   public:
     explicit TLogger(std::string name) : name_(std::move(name)) {}
