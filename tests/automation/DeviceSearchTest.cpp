@@ -52,6 +52,8 @@ class SlowPort : public Terminal {
 
 class DeviceSearch : public Host {
   protected:
+    DeviceSearch() { hideSystemPorts(); }
+
     TSearchState find(TDeviceSearch& search, int port) {
         for (const auto& candidate : search.Ports)
             if (candidate->PortNumber == port) return candidate->State();
@@ -72,7 +74,6 @@ TEST_F(DeviceSearch, FindsTheOneRegisterAtItsSpeed) {
     const Terminal busy("COM5");
     const Descriptor stranger(open(busy.path().c_str(), O_RDWR | O_NOCTTY | O_CLOEXEC));
     ASSERT_EQ(ioctl(stranger.get(), TIOCEXCL), 0);
-    nameDevice("COM6", "/dev/missing");
 
     TDeviceSearch search(false, true);
     search.Start();
@@ -85,7 +86,7 @@ TEST_F(DeviceSearch, FindsTheOneRegisterAtItsSpeed) {
     EXPECT_FALSE(find(search, 4).DeviceFound);
     EXPECT_EQ(find(search, 4).Text, "не найдено");
     EXPECT_THAT(find(search, 5).Text, HasSubstr("занят другим приложением"));
-    for (const auto& port : search.Ports) EXPECT_NE(port->PortNumber, 6);
+    EXPECT_EQ(search.Ports.size(), 3u);
 }
 
 TEST_F(DeviceSearch, CanBeStoppedAndStartedAnew) {

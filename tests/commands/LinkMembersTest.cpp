@@ -1,3 +1,4 @@
+#include "DeviceEnd.h"
 #include "PrinterFixture.h"
 
 using namespace talvex;
@@ -60,6 +61,7 @@ TEST_F(LinkMembers, TimeoutsOfCommandsCanBeChangedAndKept) {
 }
 
 TEST_F(LinkMembers, SearchWithoutPortsFindsNoRegister) {
+    hideSystemPorts();
     printer.ConnectionType = 0;
     const int port = printer.PortNumber;
     EXPECT_EQ(printer.FindDevice(), -1);
