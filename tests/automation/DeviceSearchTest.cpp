@@ -50,9 +50,9 @@ class SlowPort : public Terminal {
     std::jthread bridge_;
 };
 
-class DeviceSearch : public Host {
+class DeviceSearchThreads : public Host {
   protected:
-    DeviceSearch() { hideSystemPorts(); }
+    DeviceSearchThreads() { hideSystemPorts(); }
 
     TSearchState find(TDeviceSearch& search, int port) {
         for (const auto& candidate : search.Ports)
@@ -68,7 +68,7 @@ class DeviceSearch : public Host {
     }
 };
 
-TEST_F(DeviceSearch, FindsTheOneRegisterAtItsSpeed) {
+TEST_F(DeviceSearchThreads, FindsTheOneRegisterAtItsSpeed) {
     const SlowPort slow("COM3", device.openTerminal(), B4800);
     const Terminal silent("COM4");
     const Terminal busy("COM5");
@@ -89,7 +89,7 @@ TEST_F(DeviceSearch, FindsTheOneRegisterAtItsSpeed) {
     EXPECT_EQ(search.Ports.size(), 3u);
 }
 
-TEST_F(DeviceSearch, CanBeStoppedAndStartedAnew) {
+TEST_F(DeviceSearchThreads, CanBeStoppedAndStartedAnew) {
     const Terminal silent("COM4");
     TDeviceSearch search(false, false);
     search.Start();
