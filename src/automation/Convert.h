@@ -10,6 +10,7 @@
 
 #include "foundation/CodePage.h"
 #include "foundation/Currency.h"
+#include "foundation/Shared.h"
 #include "platform/Bytes.h"
 
 namespace talvex {
@@ -42,6 +43,16 @@ void fromHost(auto value, Field& field) {
     } else {
         field = static_cast<Field>(value);
     }
+}
+template <class Value>
+void toHost(const Shared<Value>& field, auto* out) {
+    toHost(static_cast<Value>(field), out);
+}
+template <class Value>
+void fromHost(auto value, Shared<Value>& field) {
+    Value converted{};
+    fromHost(value, converted);
+    field = converted;
 }
 inline void fromHost(CURRENCY value, Currency& field) { field = {value.int64}; }
 inline void fromHost(BSTR value, std::string& field) { field = textOf(value); }

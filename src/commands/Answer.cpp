@@ -1,8 +1,11 @@
 #include "commands/Answer.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <unordered_map>
 
+#include "commands/AnswerFields.h"
 #include "commands/AnswerLayouts.h"
 #include "foundation/DriverError.h"
 #include "foundation/Texts.h"
@@ -19,30 +22,64 @@ std::uint64_t numberOf(ByteView bytes) {
     return value;
 }
 
-const AnswerLayout* findAnswerLayout(std::uint16_t code) {
+std::string numberText(ByteView bytes, int digits) {
+    const bool unset =
+        std::all_of(bytes.begin(), bytes.end(), [](auto byte) { return byte == 0xFF; });
+    return unset ? std::string() : fmt::format("{:0{}}", numberOf(bytes), digits);
+}
+
+std::string innText(const TFiscalPrinter& printer, ByteView bytes) {
+    const TPrinterModel& model = printer.KnownModel();
+    return numberText(bytes, model.GetCapInnLeadingZeros() ? model.GetInnDigitCount() : 0);
+}
+
+namespace {
+
+std::uint16_t layoutCode(ByteView command) {
+    if (command.empty()) return 0;
+    const bool series = command[0] == 0xFF || command[0] == 0xFE || command[0] == 0xF7;
+    return series && command.size() > 1 ? command[0] << 8 | command[1] : command[0];
+}
+
+void apply(TFiscalPrinter& printer, const AnswerLayout& layout, const Answer& answer) {
+    const ByteView payload = answer.payload;
+    CheckMinLength(payload, layout.least);
+    if (layout.lengthOf) CheckMinLength(payload, layout.lengthOf(printer, payload));
+    // First, so that every length is checked before anything changes.
+    if (const AnswerLayout* more = layout.more ? layout.more(printer, answer) : nullptr)
+        apply(printer, *more, answer);
+    for (const auto& [offset, width, store] : layout.fields)
+        if (offset + width <= static_cast<int>(payload.size()))
+            store(printer, payload.subspan(offset, width == rest ? std::dynamic_extent : width));
+    if (layout.special) layout.special(printer, answer);
+}
+
+}  // namespace
+
+const AnswerLayout* findAnswerLayout(ByteView command) {
     static const auto& layouts = *new std::unordered_map<std::uint16_t, const AnswerLayout*>([] {
         std::unordered_map<std::uint16_t, const AnswerLayout*> byCode;
         for (const auto family : {
                  statusAnswers(),
                  operatorAnswers(),
+                 receiptAnswers(),
+                 reportAnswers(),
+                 journalAnswers(),
+                 storageAnswers(),
+                 serviceAnswers(),
              })
             for (const AnswerLayout& layout : family)
                 for (int c = layout.first; c <= std::max(layout.first, layout.last); ++c)
                     byCode.emplace(static_cast<std::uint16_t>(c), &layout);
         return byCode;
     }());
-    const auto found = layouts.find(code);
+    const auto found = layouts.find(layoutCode(command));
     return found == layouts.end() ? nullptr : found->second;
 }
 
-void decodeAnswer(TFiscalPrinter& printer, std::uint16_t code, const Answer& answer) {
-    const AnswerLayout* layout = findAnswerLayout(code);
-    if (!layout) return;
-    CheckMinLength(answer.payload, layout->lengthOf ? layout->lengthOf(printer) : layout->least);
-    for (const AnswerField& field : layout->fields)
-        if (field.offset + field.width <= static_cast<int>(answer.payload.size()))
-            field.store(printer, answer.payload.subspan(field.offset, field.width));
-    if (layout->special) layout->special(printer, answer);
+void decodeAnswer(TFiscalPrinter& printer, const Answer& answer) {
+    if (const AnswerLayout* layout = findAnswerLayout(answer.command))
+        apply(printer, *layout, answer);
 }
 
 }  // namespace talvex

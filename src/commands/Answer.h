@@ -1,5 +1,8 @@
 // How the register's answers reach the driver's state. An answer's layout is data: at which offset
 // which field stands, and what it fills. A short answer fails as a whole and changes nothing.
+//
+// A layout belongs to a command code. Where a series FF, FE or F7 has a command for each second
+// byte, that byte is the low one of the code: 0xFEF2.
 #pragma once
 
 #include <cstdint>
@@ -18,7 +21,7 @@ struct Answer {
 };
 
 struct AnswerField {
-    std::uint8_t offset;
+    std::uint8_t offset;  // a field that begins or ends behind the payload keeps its value
     std::uint8_t width;
     void (*store)(TFiscalPrinter& printer, ByteView bytes);
 };
@@ -27,7 +30,10 @@ struct AnswerLayout {
     std::uint16_t first;     // of the command codes that are answered so
     std::uint16_t last = 0;  // 0: only that one
     std::uint8_t least = 0;  // bytes of payload
-    std::size_t (*lengthOf)(const TFiscalPrinter& printer) = nullptr;  // where the model decides
+    // Where the model or the answer itself decides; asked when `least` is there.
+    std::size_t (*lengthOf)(const TFiscalPrinter& printer, ByteView payload) = nullptr;
+    // What else the answer holds, where model, request or answer decide. Offsets count as here.
+    const AnswerLayout* (*more)(const TFiscalPrinter& printer, const Answer& answer) = nullptr;
     std::span<const AnswerField> fields = {};
     void (*special)(TFiscalPrinter& printer, const Answer& answer) = nullptr;  // after the fields
     bool carriesSums = false;  // the register's money units must be known before it is asked

@@ -1,4 +1,4 @@
-// The layouts of all answers that are decoded, by command code. Each family of commands keeps its
+// The layouts of all answers that are decoded. Each family of commands keeps its
 // own table.
 #pragma once
 
@@ -7,11 +7,16 @@
 namespace talvex {
 
 // Null for an answer that has no layout: it changes nothing but the result.
-const AnswerLayout* findAnswerLayout(std::uint16_t code);
+const AnswerLayout* findAnswerLayout(ByteView command);
 
-void decodeAnswer(TFiscalPrinter& printer, std::uint16_t code, const Answer& answer);
+void decodeAnswer(TFiscalPrinter& printer, const Answer& answer);
 
 std::span<const AnswerLayout> statusAnswers();
 std::span<const AnswerLayout> operatorAnswers();
+std::span<const AnswerLayout> receiptAnswers();
+std::span<const AnswerLayout> reportAnswers();
+std::span<const AnswerLayout> journalAnswers();
+std::span<const AnswerLayout> storageAnswers();
+std::span<const AnswerLayout> serviceAnswers();
 
 }  // namespace talvex

@@ -14,7 +14,7 @@ Command::Command(TFiscalPrinter& printer, std::uint16_t code) : printer_(printer
     bytes_.push_back(static_cast<std::uint8_t>(code));
 }
 
-Command& Command::Password() { return Number(printer_.FPassword, 4); }
+Command& Command::Password() { return Number(printer_.FPassw, 4); }
 
 Command& Command::Money(const Currency& property) {
     if (failure_) return *this;

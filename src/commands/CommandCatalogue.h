@@ -1,10 +1,12 @@
 // The register commands that the driver knows, with the time-outs that a user may change. The file
-// of changed time-outs is an INI file with a section for each command code.
+// of changed time-outs is an INI file with a section for each command code. Time-outs may be read
+// while the host changes them.
 #pragma once
 
 #include <string>
 #include <vector>
 
+#include "foundation/Shared.h"
 #include "platform/Files.h"
 
 namespace talvex {
@@ -12,7 +14,7 @@ namespace talvex {
 struct TPrinterCommand {
     int Code;
     std::string Name;
-    int Timeout;  // ms
+    Shared<int> Timeout;  // ms
     int DefTimeout;
 };
 
@@ -30,7 +32,7 @@ class TPrinterCommands {
     void LoadFromFile(const Path& file);  // a missing file changes nothing
     void SaveToFile(const Path& file) const;
 
-    int TimeoutsUsing = 0;  // 1: the catalogue's time-outs hold whatever the register's model
+    Shared<int> TimeoutsUsing;  // 1: the catalogue's time-outs hold whatever the register's model
 
   private:
     std::vector<TPrinterCommand> commands_;

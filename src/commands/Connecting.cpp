@@ -96,7 +96,11 @@ int TFiscalPrinter::CheckConnection() {
     if (!CheckFMConnection && !CheckEJConnection) return GetDeviceMetrics();
     if (CheckFMConnection)
         if (const int code = GetShortECRStatus()) return code;
-    return CheckEJConnection ? GetEKLZCode1Status() : result::Success;
+    if (!CheckEJConnection) return result::Success;
+    FCheckEJConnStatus = true;
+    const int code = GetEKLZCode1Status();
+    FCheckEJConnStatus = false;
+    return code;
 }
 
 int TFiscalPrinter::Disconnect() {

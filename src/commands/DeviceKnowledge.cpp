@@ -2,6 +2,7 @@
 // flags, its money units. Disconnect forgets it all.
 
 #include <algorithm>
+#include <limits>
 
 #include "commands/FiscalPrinter.h"
 #include "foundation/BinUtils.h"
@@ -77,11 +78,17 @@ std::int64_t TFiscalPrinter::ToMoneyUnits(Currency value) {
     return (value.units + half) / perUnit;
 }
 
-Currency TFiscalPrinter::FromMoneyUnits(ByteView bytes) const {
+Currency TFiscalPrinter::FromMoneyUnits(ByteView bytes, int scale) const {
     const bool unset =
         std::all_of(bytes.begin(), bytes.end(), [](auto byte) { return byte == 0xFF; });
-    const std::int64_t perUnit = FSummFactor == 1 ? 10'000 : 100;
-    return unset ? Currency{} : Currency{static_cast<std::int64_t>(numberOf(bytes)) * perUnit};
+    if (unset) return {};
+    const std::uint64_t number = numberOf(bytes);
+    const std::int64_t perUnit = (FSummFactor == 1 ? 10'000 : 100) * scale;
+    if (number > std::numeric_limits<std::int64_t>::max() / static_cast<std::uint64_t>(perUnit)) {
+        logger_.Error("BinToAmount, {} is no sum", number);
+        return {};
+    }
+    return {static_cast<std::int64_t>(number) * perUnit};
 }
 
 void TFiscalPrinter::SetECRMode(std::uint8_t value) {
@@ -157,8 +164,11 @@ void TFiscalPrinter::SetFMFlagsEx(std::uint8_t value) {
 // A register with another number than before is another register: what was learnt of the first one
 // does not hold for it.
 void TFiscalPrinter::NoteSerialNumber(const std::string& value) {
-    const bool exchanged = !SerialNumber.empty() && !value.empty() && SerialNumber != value;
     SerialNumber = value;
+    if (value.empty()) return;
+    // Not the property: the fiscal storage's number appears there as well.
+    const bool exchanged = !knownSerialNumber_.empty() && knownSerialNumber_ != value;
+    knownSerialNumber_ = value;
     if (exchanged)
         FSummFactor = 0, FGetDeviceMetrics = FGetExDeviceMetrics = FGetPrinterModel = false;
 }

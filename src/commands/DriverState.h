@@ -14,13 +14,14 @@
 
 #include "foundation/Currency.h"
 #include "foundation/ECRDate.h"
+#include "foundation/Shared.h"
 #include "platform/Bytes.h"
 
 namespace talvex {
 
 // What a host set and read. Commands that the driver sends on its own account leave it as it was.
 struct CopiedState {
-    std::int32_t FLastFMRecordType{}, FPassword{}, RegistryParamType{}, PreviousECRMode{},
+    std::int32_t FLastFMRecordType{}, FPassword{}, FPassw{}, RegistryParamType{}, PreviousECRMode{},
         PrinterHeadTemperature{}, UpdateKeysResultCode{}, UpdateKeysStatus{}, FWUpdateFFDParams{2},
         FWUpdateFFDWaitInterval{3}, MarkingType2{}, CheckSum{}, DataOffset{}, NotificationCount{},
         NotificationNumber{}, NotificationSize{}, MeasureUnit{}, FWUpdDelayAfterReboot{},
@@ -106,15 +107,15 @@ struct CopiedState {
         MCOSUSign{}, FWUpdateSaveCashCounter{}, DivisionalQuantity{}, FWUpdPrintStatus{},
         FeedAfterCut{}, RequestErrorDescription{}, UseWareCode{}, CutType{}, FieldType{},
         IsClearUnfiscalInfo{}, PointPosition{}, PresenterIn{}, PresenterOut{}, ReportType{true},
-        TypeOfSumOfEntriesFM{true}, UseCommandTimeout{}, UseJournalRibbon{true},
-        UseReceiptRibbon{true}, UseSlipDocument{}, CarryStrings{}, DelayedPrint{}, UseSlipCheck{},
-        CPLog{}, IsCheckClosed{}, IsCheckMadeOut{}, Motor{}, Pistol{}, RecoverError165{},
-        SlowingValve{}, AutoSensorValues{}, CheckFMConnection{}, CheckEJConnection{},
-        AutoStartSearch{}, CloudCashdeskEnabled{}, OFDTicketReceived{}, ShowTagNumber{},
-        TaxValueEnabled{}, TaxValue1Enabled{}, TaxValue2Enabled{}, TaxValue3Enabled{},
-        TaxValue4Enabled{}, TaxValue5Enabled{}, TaxValue6Enabled{}, Summ1Enabled{}, AutoEoD{},
-        OFDExchangeSuspended{}, AutoOFDExchange{true}, UseTaxDiscountBel{}, WrapStrings{true},
-        UpdateFirmwareSuspended{}, PluginsEnabled{true}, MarkingOnly{}, MCScannerAutoSendMCStatus{};
+        TypeOfSumOfEntriesFM{true}, UseJournalRibbon{true}, UseReceiptRibbon{true},
+        UseSlipDocument{}, CarryStrings{}, DelayedPrint{}, UseSlipCheck{}, CPLog{}, IsCheckClosed{},
+        IsCheckMadeOut{}, Motor{}, Pistol{}, RecoverError165{}, SlowingValve{}, AutoSensorValues{},
+        CheckFMConnection{}, CheckEJConnection{}, AutoStartSearch{}, CloudCashdeskEnabled{},
+        OFDTicketReceived{}, ShowTagNumber{}, TaxValueEnabled{}, TaxValue1Enabled{},
+        TaxValue2Enabled{}, TaxValue3Enabled{}, TaxValue4Enabled{}, TaxValue5Enabled{},
+        TaxValue6Enabled{}, Summ1Enabled{}, AutoEoD{}, OFDExchangeSuspended{},
+        AutoOFDExchange{true}, UseTaxDiscountBel{}, WrapStrings{true}, UpdateFirmwareSuspended{},
+        PluginsEnabled{true}, MarkingOnly{}, MCScannerAutoSendMCStatus{};
     std::int16_t RoughValve{}, OFDEnabled{}, BrisvanIsStatusFinal{}, BrisvanUseQRDisplay{};
     std::int64_t ECRINN{};
     Currency Summ1{}, Summ2{}, Summ3{}, Summ4{}, Change{}, CheckResult{}, ContentsOfCashRegister{},
@@ -136,8 +137,9 @@ struct CopiedState {
         BrisvanErrorMessage, BrisvanParamName, BrisvanProcessingPaymentID,
         BrisvanProcessingResponse, BrisvanServerPaymentID, QRDisplayText, BrisvanKDevice,
         BrisvanServerURL, BrisvanParamValue, MCScannerDeviceName;
-    Bytes DocumentData, TLVData, TagValueBin, FPassw, LineData, DataBlock, TransferBytes;
+    Bytes DocumentData, TLVData, TagValueBin, LineData, DataBlock, TransferBytes;
     Variant ModelParamValue;
+    Shared<bool> UseCommandTimeout;
     std::array<std::uint8_t, 96> Banknotes{};
 };
 
@@ -147,14 +149,13 @@ struct KeptState {
         FCurrentProtocolType{}, FTypeOfLastEntryFMEx{1}, FCommandRetryCount{},
         DisconnectOnIdleTimeout{}, FNMarkingFillPercentage{}, PermitActivizationCode{},
         QuantityFactor{}, PortNumber{}, PrintBarcodeText{}, AnswerCode{}, ErrorCode{},
-        FCommandCode{}, FCommandTimeout{}, FCommandDefTimeout{}, PayDepartment{}, IntervalValue{24},
-        IntervalNumber{1}, ParamsPageIndex{}, RealPayDepartment{}, WaitForPrintingDelay{},
-        CardPayType{}, JournalRowNumber{}, PrintBufferFormat{}, FinishDocumentMode{},
-        ReceiptOutputType{}, CashControlPassword{}, AttributeNumber{}, TextBlockNumber{},
-        BlockType{}, BlockNumber{}, BarcodeDataLength{}, BarcodeParameter1{}, BarcodeParameter2{},
-        BarcodeParameter3{}, BarcodeParameter4{}, BarcodeParameter5{}, BarcodeStartBlockNumber{},
-        BinaryConversion{}, SwapBytesMode{}, ModelParamIndex{}, FTimeZone{}, FAutoSetTimeZone{},
-        FModel{};
+        FCommandCode{}, FCommandDefTimeout{}, PayDepartment{}, IntervalValue{24}, IntervalNumber{1},
+        ParamsPageIndex{}, RealPayDepartment{}, WaitForPrintingDelay{}, CardPayType{},
+        JournalRowNumber{}, PrintBufferFormat{}, FinishDocumentMode{}, ReceiptOutputType{},
+        CashControlPassword{}, AttributeNumber{}, TextBlockNumber{}, BlockType{}, BlockNumber{},
+        BarcodeDataLength{}, BarcodeParameter1{}, BarcodeParameter2{}, BarcodeParameter3{},
+        BarcodeParameter4{}, BarcodeParameter5{}, BarcodeStartBlockNumber{}, BinaryConversion{},
+        SwapBytesMode{}, ModelParamIndex{}, FTimeZone{}, FAutoSetTimeZone{}, FModel{};
     std::uint32_t FLastKPKNumber{}, FFileVersionMS{}, FFileVersionLS{}, FIBMDocNumber{},
         FIBMDocumentNumber{}, FDriverMajorVersion{}, FDriverMinorVersion{}, FDriverRelease{},
         FDriverBuild{}, CodePage{}, ConnectionTimeout{}, StatusCommand{};
@@ -175,7 +176,7 @@ struct KeptState {
         FJournalRibbonIsPresent{}, FJournalRibbonLever{}, FJournalRibbonOpticalSensor{},
         FLidPositionSensor{}, FTypeOfLastEntryFM{true}, FComputerNameChanged{},
         FGetEKLZCode1Report{}, FCheckEJConnStatus{}, FIsASPDMode{}, FIsCorruptedFMRecords{},
-        FISCorruptedFiscalizationInfo{}, FReadErrorDescription{}, FConnected{}, FECRFlagsValid{},
+        FISCorruptedFiscalizationInfo{}, FReadErrorDescription{}, FECRFlagsValid{},
         FQuantityPointPosition{}, FReceiptRibbonIsPresent{}, FReceiptRibbonLever{},
         FReceiptRibbonOpticalSensor{}, FSlipDocumentIsMoving{}, FSlipDocumentIsPresent{},
         CrptCheck{}, DisconnectOnIdle{}, FWUpdateSaveTables{true}, PrintEJBeforeZReport{},
@@ -195,6 +196,8 @@ struct KeptState {
         FCommandName, BlockDataHex, JournalRow, FileName, TextBlock, MethodName, PropertyName,
         FEncryptData, FEncryptedData, FDecryptData, FDecryptedData, AttributeValue, UDescription,
         DiscountName;
+    Shared<bool> FConnected;
+    Shared<std::int32_t> FCommandTimeout;
     Bytes FiscalSignOFD, KSAInfo, EKLZData, FRxData;
     TECRDateTime FIBMSessionDate{};
     TECRDate ECRSoftDateInt{};
@@ -204,7 +207,8 @@ struct KeptState {
 struct TDriverState : CopiedState, KeptState {
     void Assign(const TDriverState& source) { static_cast<CopiedState&>(*this) = source; }
 
-    void Set_Password(std::int32_t value) { FPassword = value; }
+    // Commands go out with FPassw: FPassword may show one that the register has told.
+    void Set_Password(std::int32_t value) { FPassword = FPassw = value; }
     void Set_SlipStringInterval(std::int32_t value) {
         FSlipStringInterval = value;
         Intervals.fill(static_cast<std::uint8_t>(value));

@@ -49,6 +49,12 @@ class TFiscalPrinter : public TDriverState {
     void SetFirmwareUpdate(const IFirmwareUpdate* update) { firmwareUpdate_ = update; }
     std::string_view nameOfProperty(const void* field) const;
 
+    // For what the driver does on its own account, from any thread: one command and the payload of
+    // its answer. It raises what fails, and changes neither the host's properties nor its results.
+    // Whoever needs several commands in a row holds the lock around them.
+    FairLock& SendLock() { return sendLock_; }
+    Bytes Execute(const ::talvex::Command& command);
+
     // Results and state
     int ClearResult();
     int HandleException(const std::exception& error);
@@ -175,6 +181,7 @@ class TFiscalPrinter : public TDriverState {
     DATE Get_IBMSessionDateTime() const { return ECRDateTimeToDateTime(FIBMSessionDate); }
     std::string GetModelNames() const;
     int GetModelsCount() const { return static_cast<int>(models_.Items.size()); }
+    void LogIBMStatusBytes(bool isShort) const;
 
     // Text of the register, in the page that the settings name, up to its first zero byte.
     std::string DeviceToStr(ByteView bytes) const;
@@ -193,7 +200,8 @@ class TFiscalPrinter : public TDriverState {
     bool IsProtocolAtLeast(int major, int minor) const;
 
     std::int64_t ToMoneyUnits(Currency value);
-    Currency FromMoneyUnits(ByteView bytes) const;
+    // All bits set are no sum, which counts as zero.
+    Currency FromMoneyUnits(ByteView bytes, int scale = 1) const;
 
     void SetECRFlags(std::uint16_t value);
     void SetECRMode(std::uint8_t value);
@@ -228,6 +236,9 @@ class TFiscalPrinter : public TDriverState {
 
     // Fiscal storage: state and service
     int FNGetStatus();
+    int FNGetNonClearableSumm();
+    int FNGetNonClearableSummEx();
+    bool AsksForAllTotals() const { return asksForAllTotals_; }  // the latter is at work
     int FNCancelDocument();
 
     // Fiscal storage: documents
@@ -249,10 +260,11 @@ class TFiscalPrinter : public TDriverState {
     int Send(const ::talvex::Command& command);
     int DoSend(const Bytes& command);
     int SendCommand(const Bytes& command);
+    TCommandRec announce(const Bytes& command) const;
     void exchange(TCommandRec& record);
     int DecodeOutput(const TCommandRec& record);
     int GetCmdTimeout(std::uint16_t code) const;
-    void prepareFor(std::uint16_t code);
+    void prepareFor(ByteView command);
     void callHooks(std::uint16_t code, void (TDriverPlugins::*hook)(std::uint16_t));
     void noteExchange(const TCommandRec& record, int code);
     int setResult(int code, std::string text);
@@ -294,7 +306,9 @@ class TFiscalPrinter : public TDriverState {
     std::unique_ptr<IPrinterDriver> connection_;  // made by the first command
     const IFirmwareUpdate* firmwareUpdate_ = nullptr;
     bool ownErrorRequest_ = false;  // the host asks for the text of an error itself
+    bool asksForAllTotals_ = false;
     std::string failedInput_, failedOutput_;
+    std::string knownSerialNumber_;  // as the register's last status had it
 
     TDriverPlugins plugins_;
     IdleTimer idleTimer_{[this](std::stop_token stop) { return disconnectIdle(stop); }};

@@ -12,7 +12,6 @@
 #include "foundation/BinUtils.h"
 #include "foundation/DriverError.h"
 #include "foundation/PrinterError.h"
-#include "foundation/Secrets.h"
 #include "foundation/Texts.h"
 #include "foundation/Vocabulary.h"
 
@@ -46,13 +45,22 @@ bool asksForModel(std::uint16_t code) {
     return code == 0xFC || code == 0x16 || code == 0xF7 || code == 0xD1;
 }
 
-bool namesPasswords(ByteView command) {
-    const bool isField = beginsWith(command, {0x1E}) || beginsWith(command, {0x1F});
-    constexpr std::size_t table = 5;
-    return isField && command.size() > table && command[table] == PasswordTable;
-}
-
 constexpr int stillPrinting = 0x50, powerFailure = 0x75;
+
+// Whatever the answer says.
+bool alwaysSucceeds(ByteView command) { return beginsWith(command, {0xFE, 0xFB}); }
+
+struct AnswerParts {
+    int error;
+    ByteView payload;
+};
+
+AnswerParts split(ByteView answer) {
+    CheckMinLength(answer, 2);
+    // A register that does not know the FF series answers it with one code byte.
+    const std::size_t errorAt = answer[0] == 0xFF && answer.size() > 2 ? 2 : 1;
+    return {answer[errorAt], answer.subspan(errorAt + 1)};
+}
 
 // As register protocols are usually written down: the parts of a frame between bars.
 std::string AnswerToHex(ByteView answer) {
@@ -76,6 +84,23 @@ int TFiscalPrinter::Send(const ::talvex::Command& command) {
     const int code = DoSend(command.bytes());
     if (DisconnectOnIdle) idleTimer_.Start(std::chrono::milliseconds(DisconnectOnIdleTimeout));
     return code;
+}
+
+Bytes TFiscalPrinter::Execute(const ::talvex::Command& command) {
+    if (command.failure()) throw *command.failure();
+    const std::lock_guard guard(sendLock_);
+    const DriverBusy busy;
+    TCommandRec record = announce(command.bytes());
+    try {
+        exchange(record);
+    } catch (const EDriverError& error) {
+        if (error.ErrorCode() == result::RemoteFailure) dropConnection();
+        throw;
+    }
+    if (alwaysSucceeds(record.Command)) return {};
+    const auto [error, payload] = split(record.Answer);
+    if (error != 0) RaiseError(error, GetErrorDescription(error, true));
+    return {payload.begin(), payload.end()};
 }
 
 // Repeats a query that the register answered with an error, and asks the register for its own text
@@ -108,19 +133,10 @@ int TFiscalPrinter::DoSend(const Bytes& command) {
 int TFiscalPrinter::SendCommand(const Bytes& command) {
     TCommandRec record;
     record.Code = codeOf(command);
-    record.Command = command;
-
     int code = result::Success;
     try {
-        prepareFor(record.Code);
-        record.Timeout = GetCmdTimeout(record.Code);
-        if (Logger().Enabled()) {
-            record.Name = fmt::format("{}: {:02X}h, {}", GetRes(text::Command), record.Code,
-                                      GetCommandName(record.Code));
-            logger_.WriteSeparator();
-            logger_.Debug("{}", record.Name);
-            logger_.WriteSeparator();
-        }
+        prepareFor(command);
+        record = announce(command);
         callHooks(record.Code, &TDriverPlugins::BeforeCommand);
         exchange(record);
         code = DecodeOutput(record);
@@ -138,15 +154,28 @@ int TFiscalPrinter::SendCommand(const Bytes& command) {
 }
 
 // What must be known of the register before this command and its answer make sense.
-void TFiscalPrinter::prepareFor(std::uint16_t code) {
-    if (asksForModel(code)) return;
+void TFiscalPrinter::prepareFor(ByteView command) {
+    if (asksForModel(codeOf(command))) return;
     GetPrinterModel();
-    const AnswerLayout* layout = findAnswerLayout(code);
+    const AnswerLayout* layout = findAnswerLayout(command);
     if (layout && layout->carriesSums) GetSummFactor();
 }
 
+TCommandRec TFiscalPrinter::announce(const Bytes& command) const {
+    TCommandRec record;
+    record.Code = codeOf(command);
+    record.Command = command;
+    record.Timeout = GetCmdTimeout(record.Code);
+    if (!Logger().Enabled()) return record;
+    record.Name = fmt::format("{}: {:02X}h, {}", GetRes(text::Command), record.Code,
+                              GetCommandName(record.Code));
+    logger_.WriteSeparator();
+    logger_.Debug("{}", record.Name);
+    logger_.WriteSeparator();
+    return record;
+}
+
 void TFiscalPrinter::exchange(TCommandRec& record) {
-    const HiddenData hidden(namesPasswords(record.Command));
     try {
         IPrinterDriver& driver = GetDriver();
         driver.OpenPort();
@@ -163,18 +192,15 @@ void TFiscalPrinter::exchange(TCommandRec& record) {
 }
 
 int TFiscalPrinter::DecodeOutput(const TCommandRec& record) {
-    const ByteView answer = record.Answer;
-    if (beginsWith(record.Command, {0xFE, 0xFB})) return ClearResult();
-    CheckMinLength(answer, 2);
-    // A register that does not know the FF series answers it with one code byte.
-    const std::size_t errorAt = answer[0] == 0xFF && answer.size() > 2 ? 2 : 1;
-    if (const int error = answer[errorAt])
+    if (alwaysSucceeds(record.Command)) return ClearResult();
+    const auto [error, payload] = split(record.Answer);
+    if (error != 0)
         return setResult(error,
                          GetErrorDescription(error, FGetPrinterModel && printerModel_.GetCapFN()));
 
     const bool errorText = record.Code == 0x6B && !ownErrorRequest_;
     if (!errorText) ClearResult();
-    decodeAnswer(*this, record.Code, {record.Command, answer.subspan(errorAt + 1)});
+    decodeAnswer(*this, {record.Command, payload});
     return result::Success;
 }
 
@@ -182,7 +208,8 @@ int TFiscalPrinter::GetCmdTimeout(std::uint16_t code) const {
     if (UseCommandTimeout) return FCommandTimeout;
     const bool builtIn = FModel != 0 && catalogue_.TimeoutsUsing != 1;
     const TPrinterCommand* known = builtIn ? nullptr : catalogue_.ItemByCode(code);
-    return known ? known->Timeout : GetCommandTimeout(code);
+    if (known) return known->Timeout;
+    return GetCommandTimeout(code);
 }
 
 // Whatever a plug-in sends or sets, the host finds its properties as they were.
@@ -206,7 +233,7 @@ void TFiscalPrinter::callHooks(std::uint16_t code, void (TDriverPlugins::*hook)(
 
 void TFiscalPrinter::noteExchange(const TCommandRec& record, int code) {
     if (isTaxCommand(record.Code)) {
-        devices_.FLDTaxPassword = FPassword;
+        devices_.FLDTaxPassword = FPassw;
         devices_.FLDIsEnteredTaxPassword = true;
     }
     const bool failedErrorRequest = record.Code == 0x6B && code > 0 && !ownErrorRequest_;

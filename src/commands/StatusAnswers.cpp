@@ -7,7 +7,6 @@
 #include "commands/AnswerFields.h"
 #include "commands/AnswerLayouts.h"
 #include "foundation/BinUtils.h"
-#include "foundation/Text.h"
 #include "foundation/Vocabulary.h"
 
 namespace talvex {
@@ -41,7 +40,7 @@ void shortStatusRest(Printer& printer, const Answer& answer) {
     printer.LastPrintResult = printer.KnownModel().GetCapLastPrintResult() ? data[14] : 0;
 }
 
-std::size_t shortStatusLength(const Printer& printer) {
+std::size_t shortStatusLength(const Printer& printer, ByteView) {
     return printer.KnownModel().GetCapLastPrintResult() ? 15 : 14;
 }
 
@@ -64,33 +63,20 @@ bool hasLongSerial(const Printer& printer) {
     return printer.KnownModel().GetLongSerialDigitCount() > 0 && printer.IsProtocolAtLeast(1, 13);
 }
 
-std::size_t fullStatusLength(const Printer& printer) {
+std::size_t fullStatusLength(const Printer& printer, ByteView) {
     const TPrinterModel& model = printer.KnownModel();
     return 46 + 2 * (model.GetCapVarnok() + model.GetCapSKNO() + hasLongSerial(printer));
 }
 
-// All bits set is the register's mark of a number that was never programmed.
-bool isUnset(ByteView bytes) {
-    return std::all_of(bytes.begin(), bytes.end(), [](std::uint8_t byte) { return byte == 0xFF; });
-}
-
 std::string serialNumberText(const Printer& printer, ByteView serial, ByteView highPart) {
-    const std::uint64_t low = numberOf(serial);
-    if (!highPart.empty()) {
-        if (isUnset(serial) && isUnset(highPart)) return {};
-        const std::uint64_t whole = numberOf(highPart) << 32 | low;
-        return fmt::format("{:0{}}", whole, printer.KnownModel().GetLongSerialDigitCount());
-    }
-    if (isUnset(serial)) return {};
-    const std::string text = fmt::format("{:08}", low);
-    return printer.KnownModel().GetCapFN() ? text.substr(text.size() - 6) : text;
-}
-
-std::string innText(const Printer& printer, ByteView inn) {
-    if (isUnset(inn)) return {};
     const TPrinterModel& model = printer.KnownModel();
-    return fmt::format("{:0{}}", numberOf(inn),
-                       model.GetCapInnLeadingZeros() ? model.GetInnDigitCount() : 0);
+    if (!highPart.empty()) {
+        Bytes whole(serial.begin(), serial.end());
+        whole.insert(whole.end(), highPart.begin(), highPart.end());
+        return numberText(whole, model.GetLongSerialDigitCount());
+    }
+    const std::string text = numberText(serial, 8);
+    return model.GetCapFN() && !text.empty() ? text.substr(text.size() - 6) : text;
 }
 
 void fullStatusRest(Printer& printer, const Answer& answer) {
@@ -133,7 +119,7 @@ void deviceMetricsRest(Printer& printer, const Answer& answer) {
     printer.FGetDeviceMetrics = true;
 }
 
-// 0xF7 01: what the model can do. A bit for each ability, lowest first; then its numbers.
+// 0xF701: what the model can do. A bit for each ability, lowest first; then its numbers.
 constexpr int abilities[][8] = {
     {mpCapJrnSensor, mpCapRecSensor, mpCapJrnOpticalSensor, mpCapRecOpticalSensor, mpCapCoverSensor,
      mpCapJrnLeverSensor, mpCapRecLeverSensor, mpCapSlpDocumentHiSensor},
@@ -181,8 +167,8 @@ constexpr ModelNumber modelNumbers[] = {
     {35, 1, mpFFDVersionFieldNumber},
 };
 
-void modelParameters(Printer& printer, ByteView data) {
-    CheckMinLength(data, 28);
+void modelParameters(Printer& printer, const Answer& answer) {
+    const ByteView data = answer.payload;
     TPrinterModel& model = printer.KnownModel();
     for (std::size_t byte = 0; byte < std::size(abilities); ++byte)
         for (int bit = 0; bit < 8; ++bit)
@@ -197,20 +183,16 @@ void modelParameters(Printer& printer, ByteView data) {
     printer.FGetExDeviceMetrics = true;
 }
 
-enum ExtendedRequest { ModelParameters = 1, PrintBufferLine = 16 };
+// 0xF710: the print buffer, whose answer depends on what the request's third byte asks for
+constexpr AnswerField bufferLineNumber[] = {{0, 1, number<&Printer::LineNumber>}};
+constexpr AnswerField bufferLines[] = {{0, rest, raw<&Printer::LineData>}};
 
-// 0xF7: what it is depends on the request's own second byte.
-void extendedAnswer(Printer& printer, const Answer& answer) {
-    const int request = answer.command.size() > 1 ? answer.command[1] : 0;
-    if (request == ModelParameters) modelParameters(printer, answer.payload);
-    if (request != PrintBufferLine) return;
-    const int part = answer.command.size() > 2 ? answer.command[2] : 0;
-    if (part == 0) {
-        CheckMinLength(answer.payload, 1);
-        printer.LineNumber = answer.payload[0];
-    } else if (part == 2 || part == 3) {
-        printer.LineData.assign(answer.payload.begin(), answer.payload.end());
-    }
+const AnswerLayout* printBuffer(const Printer&, const Answer& answer) {
+    static constexpr AnswerLayout number = {.least = 1, .fields = bufferLineNumber};
+    static constexpr AnswerLayout lines = {.fields = bufferLines};
+    const int request = answer.command.size() > 2 ? answer.command[2] : 0;
+    if (request == 0) return &number;
+    return request == 2 || request == 3 ? &lines : nullptr;
 }
 
 // 0xF9: printer status
@@ -245,6 +227,7 @@ constexpr AnswerField ibmStatus[] = {
 void ibmSessionStart(Printer& printer, const Answer& answer) {
     const auto* d = answer.payload.data() + 21;
     printer.FIBMSessionDate = {d[0], d[1], d[2], d[3], d[4], d[5]};
+    printer.LogIBMStatusBytes(false);
 }
 
 constexpr AnswerField shortIbmStatus[] = {
@@ -254,6 +237,8 @@ constexpr AnswerField shortIbmStatus[] = {
     {6, 1, number<&Printer::FIBMStatusByte6>}, {7, 1, number<&Printer::FIBMStatusByte7>},
     {8, 1, number<&Printer::FIBMStatusByte8>}, {9, 1, number<&Printer::FIBMFlags>},
 };
+
+void logShortIbmStatus(Printer& printer, const Answer&) { printer.LogIBMStatusBytes(true); }
 
 // 0x6B: the register's own text of an error, for the host's request or for the last result
 void errorText(Printer& printer, const Answer& answer) {
@@ -275,9 +260,7 @@ void exchangeParameters(Printer& printer, const Answer& answer) {
     link.Timeout = ByteToTimeout(answer.payload[1]);
 }
 
-void longRegistrationNumber(Printer& printer, const Answer& answer) {
-    printer.RNM = trim(printer.DeviceToStr(answer.payload));
-}
+constexpr AnswerField longRegistrationNumber[] = {{0, rest, trimmedText<&Printer::RNM>}};
 
 constexpr AnswerField fontParameters[] = {
     {0, 2, number<&Printer::FPrintWidth>},
@@ -305,7 +288,7 @@ void banknotes(Printer& printer, const Answer& answer) {
 }
 
 constexpr AnswerLayout layouts[] = {
-    {.first = 0x0F, .special = longRegistrationNumber},
+    {.first = 0x0F, .fields = longRegistrationNumber},
     {.first = 0x10,
      .lengthOf = shortStatusLength,
      .fields = shortStatus,
@@ -319,10 +302,11 @@ constexpr AnswerLayout layouts[] = {
      .fields = ibmStatus,
      .special = ibmSessionStart,
      .carriesSums = true},
-    {.first = 0xD1, .least = 10, .fields = shortIbmStatus},
+    {.first = 0xD1, .least = 10, .fields = shortIbmStatus, .special = logShortIbmStatus},
     {.first = 0xE5, .least = 4, .fields = acceptorStatus},
     {.first = 0xE6, .least = 98, .fields = acceptorRegisters, .special = banknotes},
-    {.first = 0xF7, .special = extendedAnswer},
+    {.first = 0xF701, .least = 28, .special = modelParameters},
+    {.first = 0xF710, .more = printBuffer},
     {.first = 0xF9, .least = 2, .fields = printerStatus},
     {.first = 0xFC, .least = 6, .fields = deviceMetrics, .special = deviceMetricsRest},
     {.first = 0xFD, .least = 1, .fields = memoryByte},

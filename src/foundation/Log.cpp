@@ -98,24 +98,19 @@ void TLogger::write(LogLevel level, fmt::string_view format, fmt::format_args ar
     // As above.
 }
 
-int& HiddenData::depth() {
-    thread_local int depth = 0;
-    return depth;
-}
-
 void TLogger::WriteSeparator() const { Info("{:-<60}", ""); }
 
-void TLogger::writeData(std::string_view direction, ByteView data,
+void TLogger::WriteData(std::string_view title, ByteView data,
                         const std::vector<bool>& hidden) const {
     if (!Logger().Enabled()) return;
-    if (data.empty()) return Debug("{} ", direction);
+    if (data.empty()) return Debug("{} ", title);
     constexpr std::size_t bytesPerLine = 20;
     std::size_t next = 0;
     do {
-        std::string line(direction);
+        std::string line(title);
         const std::size_t end = std::min(next + bytesPerLine, data.size());
         for (; next < end; ++next) {
-            const bool secret = HiddenData::depth() > 0 || (next < hidden.size() && hidden[next]);
+            const bool secret = next < hidden.size() && hidden[next];
             line += ' ';
             line += secret ? "*" : StrToHex(data.subspan(next, 1));
         }

@@ -47,20 +47,6 @@ class TLogFile {
 
 TLogFile& Logger();  // lives as long as the process
 
-// While one of these lives, this thread shows nothing but asterisks of the data that it logs.
-class HiddenData {
-  public:
-    explicit HiddenData(bool hides) : hides_(hides) { depth() += hides_; }
-    ~HiddenData() { depth() -= hides_; }
-    HiddenData(const HiddenData&) = delete;
-    HiddenData& operator=(const HiddenData&) = delete;
-
-    static int& depth();
-
-  private:
-    int hides_;
-};
-
 class TLogger {
   public:
     explicit TLogger(std::string name) : name_(std::move(name)) {}
@@ -80,15 +66,15 @@ class TLogger {
 
     void WriteSeparator() const;
     // Hexadecimal, twenty bytes a line. Hidden bytes are shown as asterisks.
+    void WriteData(std::string_view title, ByteView data,
+                   const std::vector<bool>& hidden = {}) const;
     void WriteTxData(ByteView data, const std::vector<bool>& hidden = {}) const {
-        writeData("->", data, hidden);
+        WriteData("->", data, hidden);
     }
-    void WriteRxData(ByteView data) const { writeData("<-", data, {}); }
+    void WriteRxData(ByteView data) const { WriteData("<-", data); }
 
   private:
     void write(LogLevel level, fmt::string_view format, fmt::format_args args) const;
-    void writeData(std::string_view direction, ByteView data,
-                   const std::vector<bool>& hidden) const;
 
     std::string name_;
 };

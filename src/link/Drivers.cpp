@@ -1,43 +1,55 @@
 #include "link/Drivers.h"
 
-#include "foundation/DriverError.h"
-#include "foundation/Texts.h"
 #include "link/ComPort.h"
 #include "link/DevicePorts.h"
 #include "link/PrinterProtocol.h"
+#include "link/PrinterProtocol2.h"
+#include "link/PrinterProtocol3.h"
 #include "link/TCPSocketPort.h"
 
 namespace talvex {
 
 std::unique_ptr<IPrinterProtocol> createProtocol(std::shared_ptr<ISerialPort> port,
                                                  TConnectionParams& params) {
-    if (params.ProtocolType == 1 || params.ProtocolType == 2)
-        RaiseError(result::NotSupported, GetRes(text::NotSupported));
-    return std::make_unique<TPrinterProtocol>(std::move(port), params);
+    switch (params.ProtocolType) {
+        case 1:
+            return std::make_unique<TPrinterProtocol2>(std::move(port), params);
+        case 2:
+            return std::make_unique<TPrinterProtocol3>(std::move(port), params);
+        default:
+            return std::make_unique<TPrinterProtocol>(std::move(port), params);
+    }
 }
 
-TLocalDriver::TLocalDriver(TConnectionParams& params)
-    : port_(std::make_shared<TComPort>(params)), protocol_(createProtocol(port_, params)) {}
+LineDriver::LineDriver(std::shared_ptr<ISerialPort> port, TConnectionParams& params)
+    : port_(std::move(port)), protocol_(createProtocol(port_, params)) {}
 
-std::string TLocalDriver::GetPortNames() { return TDevicePorts::GetSystemPortNames(); }
-
-TTCPSocketDriver::TTCPSocketDriver(TConnectionParams& params)
-    : port_(std::make_shared<TTCPSocketPort>(params)), protocol_(createProtocol(port_, params)) {}
-
-void TTCPSocketDriver::OpenPort() {
+void LineDriver::OpenPort() {
     if (port_->GetOpened()) return;
     protocol_->Reset();
     port_->Open();
 }
 
-void TTCPSocketDriver::ClosePort() {
+void LineDriver::ClosePort() {
     protocol_->Reset();
     port_->Close();
 }
 
-void TTCPSocketDriver::Send(TCommandRec& command) try { protocol_->Send(command); } catch (...) {
-    protocol_->Reset();
-    throw;
+void LineDriver::Send(TCommandRec& command) {
+    try {
+        protocol_->Send(command);
+    } catch (...) {
+        protocol_->Reset();
+        throw;
+    }
 }
+
+TLocalDriver::TLocalDriver(TConnectionParams& params)
+    : LineDriver(std::make_shared<TComPort>(params), params) {}
+
+std::string TLocalDriver::GetPortNames() { return TDevicePorts::GetSystemPortNames(); }
+
+TTCPSocketDriver::TTCPSocketDriver(TConnectionParams& params)
+    : LineDriver(std::make_shared<TTCPSocketPort>(params), params) {}
 
 }  // namespace talvex

@@ -9,35 +9,33 @@
 
 namespace talvex {
 
-class TLocalDriver final : public IPrinterDriver {
+// A port with a frame protocol over it. What the protocol has agreed on with the register holds
+// only while the port stays open and nothing fails.
+class LineDriver : public IPrinterDriver {
   public:
-    explicit TLocalDriver(TConnectionParams& params);
-
-    void Send(TCommandRec& command) override { protocol_->Send(command); }
-    void Sync() override { protocol_->Sync(); }
-    void OpenPort() override { port_->Open(); }
-    void ClosePort() override { port_->Close(); }
-    std::string GetPortNames() override;
-    bool GetPortOpened() override { return port_->GetOpened(); }
-
-  private:
-    std::shared_ptr<ISerialPort> port_;
-    std::unique_ptr<IPrinterProtocol> protocol_;
-};
-
-class TTCPSocketDriver final : public IPrinterDriver {
-  public:
-    explicit TTCPSocketDriver(TConnectionParams& params);
-
     void Send(TCommandRec& command) override;
     void Sync() override { protocol_->Sync(); }
     void OpenPort() override;
     void ClosePort() override;
     bool GetPortOpened() override { return port_->GetOpened(); }
 
+  protected:
+    LineDriver(std::shared_ptr<ISerialPort> port, TConnectionParams& params);
+
   private:
     std::shared_ptr<ISerialPort> port_;
     std::unique_ptr<IPrinterProtocol> protocol_;
+};
+
+class TLocalDriver final : public LineDriver {
+  public:
+    explicit TLocalDriver(TConnectionParams& params);
+    std::string GetPortNames() override;
+};
+
+class TTCPSocketDriver final : public LineDriver {
+  public:
+    explicit TTCPSocketDriver(TConnectionParams& params);
 };
 
 // The frame protocol that the settings choose, over this port.

@@ -1,55 +1,51 @@
 #include "link/PrinterProtocol.h"
 
-#include <algorithm>
-#include <functional>
-#include <numeric>
-
-#include "foundation/DriverError.h"
-#include "foundation/Texts.h"
 #include "link/CommandMask.h"
+#include "link/Frames.h"
 
 namespace talvex {
 
 namespace {
 
-constexpr std::uint8_t STX = 0x02, ENQ = 0x05, ACK = 0x06, NAK = 0x15;
-constexpr std::size_t longestCommand = 255;
+constexpr std::uint8_t ENQ = 0x05, ACK = 0x06, NAK = 0x15;
 constexpr std::int32_t switchTimeout = 500;  // ms
-constexpr std::int32_t quietTime = 100;      // ms without a byte: the line has fallen silent
-
-[[noreturn]] void noConnection() { RaiseError(result::NoConnection, GetRes(text::NoConnection)); }
-
-std::uint8_t checksum(std::size_t length, ByteView data) {
-    return std::accumulate(data.begin(), data.end(), static_cast<std::uint8_t>(length),
-                           std::bit_xor<std::uint8_t>());
-}
 
 // The register acknowledges this one and answers nothing.
 bool hasNoAnswer(const TCommandRec& command) {
     return command.Code == 0xFE && command.Command.size() > 1 && command.Command[1] == 0xFB;
 }
 
+// An answer begins with the command's code. A register that does not know the FF series answers it
+// with FF and the error alone.
+bool isAnswerTo(ByteView command, ByteView answer) {
+    if (command.empty() || answer.empty()) return true;
+    if (answer[0] != command[0]) return false;
+    const bool twoByteCode = command[0] == 0xFF && command.size() > 1 && answer.size() > 2;
+    return !twoByteCode || answer[1] == command[1];
+}
+
+// Some registers answer command 2 with a short status where its readers expect a full one.
+void extendShortStatus(Bytes& answer, bool plainTransfer) {
+    constexpr std::size_t shortStatus = 5, fullStatus = 37;
+    if (answer.size() < shortStatus || answer[2] != 5) return;
+    answer.resize(shortStatus);
+    answer.resize(fullStatus, 0xFF);
+    if (plainTransfer) answer.push_back(checksum(answer));  // where readers have always found it
+}
+
 }  // namespace
 
 TPrinterProtocol::TPrinterProtocol(std::shared_ptr<ISerialPort> port, TConnectionParams& params)
-    : port_(std::move(port)), params_(params) {
+    : FrameProtocol("TPrinterProtocol", std::move(port), params) {
     params_.ENQSent = false;
 }
 
 Bytes TPrinterProtocol::Encode(ByteView data) const {
-    Bytes frame;
-    frame.reserve(data.size() + 3);
-    if (!plainTransfer_) frame.push_back(STX);
-    frame.push_back(static_cast<std::uint8_t>(data.size()));
-    frame.insert(frame.end(), data.begin(), data.end());
-    if (!plainTransfer_) frame.push_back(checksum(data.size(), data));
-    return frame;
+    return plainTransfer_ ? encodePlainFrame(data) : encodeFrame(data);
 }
 
 void TPrinterProtocol::Send(TCommandRec& command) {
-    // The length has one byte; cut off, a command would mean something else to the register.
-    if (command.Command.size() > longestCommand)
-        RaiseError(result::OtherFailure, "command longer than 255 bytes");
+    refuseLongerThan(LongestCommand, command.Command);
     try {
         exchange(command);
     } catch (...) {
@@ -61,31 +57,18 @@ void TPrinterProtocol::Send(TCommandRec& command) {
 
 void TPrinterProtocol::exchange(TCommandRec& command) {
     if (!switching_) switchToPlainTransfer();
-    answer_.clear(), sent_.clear(), received_.clear();
     port_->Purge();
     setTimeout(params_.Timeout);
-    if (!plainTransfer_) handshake(Handshake::BeforeCommand);
-    sendFrame(Encode(command.Command), command.Command.size());
+    if (!plainTransfer_) askForAnswer(nullptr);
+    sendFrame(command);
     if (hasNoAnswer(command)) return;
 
     setTimeout(command.Timeout);
-    extendShortStatus_ = command.Code == 0x02;
-    if (!readAnswerFrame()) {
-        if (params_.MaxAnsCount < 2) {
-            logger_.Debug("No Answer. MaxAnsCount = 1");
-            noConnection();
-        }
-        logger_.Debug("No Answer. repeat");
-        if (plainTransfer_) {
-            readAnswerFrame();
-        } else {
-            handshake(Handshake::RepeatAnswer);
-        }
-    }
-    extendShortStatus_ = false;
-    command.Answer = answer_;
-    command.TxData = sent_;
-    command.RxData = received_;
+    if (!readAnswerFrame(&command)) readLostAnswer(command);
+    if (command.Code == 0x02) extendShortStatus(answer_, plainTransfer_);
+    command.Answer = std::move(answer_);
+    command.TxData = std::move(sent_);
+    command.RxData = std::move(received_);
 }
 
 void TPrinterProtocol::switchToPlainTransfer() {
@@ -93,48 +76,47 @@ void TPrinterProtocol::switchToPlainTransfer() {
         plainTransfer_ = false;
         return;
     }
-    if (plainTransfer_) return;
+    if (plainTransfer_ || plainRefused_) return;
     TCommandRec command;
     command.Code = 0xFE;
     command.Command = {0xFE, 0x05, 0x00, 0x00, 0x00, 0x00};
     command.Timeout = switchTimeout;
+    logger_.Debug("Switching to plain transfer mode");
     switching_ = true;
     try {
-        logger_.Debug("Switching to plain transfer mode");
         Send(command);
     } catch (...) {
         switching_ = false;
         throw;
     }
     switching_ = false;
-    logger_.Debug("Plain transfer mode enabled");
-    plainTransfer_ = true;
+    if (command.Answer.empty()) noConnection();  // nobody knows what the register speaks now
+    plainRefused_ = command.Answer.size() > 1 && command.Answer[1] != 0;
+    plainTransfer_ = !plainRefused_;
+    logger_.Debug("Plain transfer mode {}", plainTransfer_ ? "enabled" : "refused");
 }
 
 // Asks with ENQ whether an answer is pending. Before a command an old one is read and thrown away;
-// after a lost answer the register gives it once more.
-void TPrinterProtocol::handshake(Handshake purpose) {
+// a lost one the register gives once more.
+void TPrinterProtocol::askForAnswer(const TCommandRec* lost) {
     if (params_.DoNotSendENQ && params_.ENQSent) return;
-    const bool beforeCommand = purpose == Handshake::BeforeCommand;
     for (int enqCount = 0, answerCount = 0;;) {
         writeControl(ENQ);
-        const auto reply = readControl();
-        if (!reply) {
-            reconnect();
-            ++enqCount;
-            logger_.Debug("EnqCount = {}, MaxEnqCount = {}", enqCount, params_.MaxENQCount);
-        } else if (*reply == ACK) {
+        const Reply reply = readReply();
+        if (reply == Reply::Ack) {
             logger_.Debug("_ Got ACK. ReadAnswerData ({}/4)", answerCount);
-            const bool read = readAnswerFrame();
-            if (read && !beforeCommand) break;
+            const bool read = readAnswerFrame(lost);
+            if (read && lost) break;
             if (!read) logger_.Debug("No answer. Repeat answer reading");
             ++answerCount;
-        } else if (*reply == NAK) {
-            if (!beforeCommand) noConnection();
+        } else if (reply == Reply::Nak) {
+            if (lost) noConnection();
             break;
         } else {
             ++enqCount;
-            drainInput();
+            if (reply != Reply::Unclear) reconnect();
+            if (reply != Reply::None) drainInput();
+            logger_.Debug("EnqCount = {}, MaxEnqCount = {}", enqCount, params_.MaxENQCount);
         }
         if (enqCount > params_.MaxENQCount || answerCount > params_.MaxAnsCount) noConnection();
         logger_.Debug("Repeat ENQ");
@@ -151,105 +133,99 @@ void TPrinterProtocol::reconnect() try {
     logger_.Error("Reconnect: Port opening error: {}", error.what());
 }
 
-void TPrinterProtocol::sendFrame(const Bytes& frame, std::size_t commandLength) {
-    sent_ = frame;
+void TPrinterProtocol::sendFrame(const TCommandRec& command) {
+    sent_ = Encode(command.Command);
     received_.clear();
     for (int refused = 1;;) {
         if (!plainTransfer_) port_->Purge();
         if (Logger().Enabled()) {
-            const auto logged = withoutSecrets(frame, plainTransfer_ ? 1 : 2, commandLength);
+            const auto logged =
+                withoutSecrets(sent_, plainTransfer_ ? 1 : 2, command.Command.size());
             logger_.WriteTxData(logged.shown, logged.hidden);
         }
-        port_->Write(frame);
-        if (plainTransfer_) return;
-
-        std::optional<std::uint8_t> reply;
-        for (int i = 0; i < params_.MaxAnsCount && !reply; ++i) {
-            if (i > 0) logger_.Debug("Repeat reading ACK");
-            reply = readControl();
-        }
-        if (reply == ACK) return;
-        if (reply != NAK) noConnection();
+        port_->Write(sent_);
+        if (plainTransfer_ || frameAccepted()) return;
         ++refused;
         ++params_.NakCount;
         if (refused > params_.CommandRetryCount) noConnection();
     }
 }
 
-bool TPrinterProtocol::readAnswerFrame() try {
-    answer_.clear();
-    if (!plainTransfer_) {
-        const auto start = readByte();
-        if (!start) return false;
-        received_.push_back(*start);
-        if (*start != STX) return false;
+// False when the register has refused the frame, which is then sent again. The command must not run
+// twice, so a NAK counts only when it stands alone: one before an ACK answers an ENQ that the
+// register was late to read, one amid other bytes belongs to an answer whose ACK was damaged.
+bool TPrinterProtocol::frameAccepted() {
+    Reply reply = Reply::None;
+    bool noise = false;
+    for (int i = 0; i < params_.MaxAnsCount; ++i) {
+        if (i > 0) logger_.Debug("Repeat reading ACK");
+        reply = readReply();
+        if (reply != Reply::None && reply != Reply::Noise) break;
+        noise |= reply == Reply::Noise;
     }
-    const auto length = readByte();
-    if (!length) return false;
-    received_.push_back(*length);
+    if (reply == Reply::Nak && !noise) {
+        for (int late = 0; reply == Reply::Nak && late <= params_.MaxENQCount; ++late)
+            reply = readReply();
+        if (reply == Reply::None) return false;
+    }
+    if (reply != Reply::Ack) noConnection();
+    return true;
+}
+
+// `asked` is the command whose answer is wanted; without one any is taken. Another command's is an
+// old one that was lost: refused like a damaged one, it makes the register keep what it has.
+bool TPrinterProtocol::readAnswerFrame(const TCommandRec* asked) try {
+    answer_.clear();
+    const std::size_t start = received_.size();
+    if (!plainTransfer_ && (!receiveByte() || received_.back() != FrameStart)) return false;
+    if (!receiveByte()) return false;
 
     // The command's own time-out covered the register's work; the rest comes at line speed.
     if (!plainTransfer_) setTimeout(params_.Timeout);
-    Bytes body = port_->ReadEx(*length + (plainTransfer_ ? 0 : 1), params_.Timeout);
-    logger_.WriteRxData(body);
-    received_.insert(received_.end(), body.begin(), body.end());
-    if (!plainTransfer_) {
-        const std::uint8_t sum = body.back();
-        body.pop_back();
-        if (sum != checksum(*length, body)) {
-            writeControl(NAK);
-            return false;
-        }
-        writeControl(ACK);
-    }
-    // Some registers answer command 2 with a short status where its readers expect a full one.
-    constexpr std::size_t shortStatus = 5, fullStatus = 37;
-    if (std::exchange(extendShortStatus_, false) && body.size() >= shortStatus && body[2] == 5) {
-        body.resize(shortStatus);
-        body.resize(fullStatus, 0xFF);
-    }
-    answer_ = std::move(body);
-    return true;
+    receive(received_.back() + (plainTransfer_ ? 0 : 1), params_.Timeout);
+    const ByteView bytes = ByteView(received_).subspan(start);
+    Frame frame = plainTransfer_ ? decodePlainFrame(bytes) : decodeFrame(bytes);
+    const bool wanted = frame.valid && (!asked || isAnswerTo(asked->Command, frame.data));
+    if (!plainTransfer_) writeControl(wanted ? ACK : NAK);
+    if (wanted) answer_ = std::move(frame.data);
+    return wanted;
 } catch (const std::exception& error) {
     logger_.Error("ReadAnswerData: {}", error.what());
     return false;
 }
 
-std::optional<std::uint8_t> TPrinterProtocol::readControl() {
-    if (plainTransfer_) return ACK;
+// Leaves the answer empty where nothing can be asked; the caller reports that as an answer too
+// short.
+void TPrinterProtocol::readLostAnswer(const TCommandRec& command) {
+    if (params_.MaxAnsCount < 2) {
+        logger_.Debug("No Answer. MaxAnsCount = 1");
+        noConnection();
+    }
+    logger_.Debug("No Answer. repeat");
+    if (!plainTransfer_) {
+        // The rest of a damaged frame is no reply, and the port may have closed over it.
+        port_->Purge();
+        if (!port_->GetOpened()) reconnect();
+        askForAnswer(&command);
+    } else if (!readAnswerFrame(&command)) {
+        // The answer may still come, and would then pass for the next command's.
+        port_->Close();
+        Reset();
+    }
+    if (answer_.empty()) params_.ENQSent = false;
+}
+
+TPrinterProtocol::Reply TPrinterProtocol::readReply() {
     for (int tries = 0; tries < 3; ++tries) {
         logger_.Debug("ReadAckChar try");
         auto byte = readByte();
         if (byte == 0xFF) byte = readByte();  // line noise in front of the real one
-        if (!byte) return std::nullopt;
-        if (byte == ACK || byte == NAK || byte == ENQ) return byte;
+        if (!byte) return tries == 0 ? Reply::None : Reply::Noise;
+        if (byte == ACK) return Reply::Ack;
+        if (byte == NAK && tries == 0) return Reply::Nak;
+        if (byte == NAK || byte == ENQ) return Reply::Unclear;
     }
-    return std::nullopt;
-}
-
-std::optional<std::uint8_t> TPrinterProtocol::readByte() {
-    const auto byte = port_->ReadChar();
-    logger_.WriteRxData(byte ? ByteView(&*byte, 1) : ByteView());
-    return byte;
-}
-
-void TPrinterProtocol::drainInput() {
-    constexpr int most = 4096;  // a line may never fall silent
-    logger_.Debug("ReadBadAnswer");
-    setTimeout(quietTime);
-    for (int i = 0; i < most && readByte(); ++i) {
-    }
-    setTimeout(params_.Timeout);
-}
-
-void TPrinterProtocol::writeControl(std::uint8_t byte) {
-    logger_.WriteTxData({&byte, 1});
-    port_->Write({&byte, 1});
-}
-
-void TPrinterProtocol::setTimeout(std::int32_t milliseconds) {
-    logger_.Debug("SetCmdTimeout: {}", milliseconds);
-    port_->SetCmdTimeout(milliseconds);
+    return Reply::Noise;
 }
 
 }  // namespace talvex

@@ -3,46 +3,42 @@
 // for plain transfer, in which only length and data remain.
 #pragma once
 
-#include <memory>
-
-#include "foundation/Log.h"
-#include "link/ConnectionParams.h"
-#include "link/Interfaces.h"
+#include "link/FrameProtocol.h"
 
 namespace talvex {
 
-class TPrinterProtocol final : public IPrinterProtocol {
+class TPrinterProtocol final : public FrameProtocol {
   public:
     TPrinterProtocol(std::shared_ptr<ISerialPort> port, TConnectionParams& params);
 
     void Send(TCommandRec& command) override;
     Bytes Encode(ByteView data) const override;
-    void Reset() override { plainTransfer_ = false; }
+    void Reset() override { plainTransfer_ = plainRefused_ = false; }
 
   private:
-    enum class Handshake { BeforeCommand, RepeatAnswer };
+    enum class Reply {
+        None,
+        Ack,
+        Nak,
+        Unclear,  // ENQ, or a NAK that may be part of something else
+        Noise,
+    };
 
     void exchange(TCommandRec& command);
     void switchToPlainTransfer();
-    void handshake(Handshake purpose);
+    void askForAnswer(const TCommandRec* lost);
     void reconnect();
-    void sendFrame(const Bytes& frame, std::size_t commandLength);
-    bool readAnswerFrame();
-    std::optional<std::uint8_t> readControl();  // ACK, NAK or ENQ
-    std::optional<std::uint8_t> readByte();
-    void drainInput();
-    void writeControl(std::uint8_t byte);
-    void setTimeout(std::int32_t milliseconds);
+    void sendFrame(const TCommandRec& command);
+    bool frameAccepted();
+    bool readAnswerFrame(const TCommandRec* asked);
+    void readLostAnswer(const TCommandRec& command);
+    Reply readReply();
+    void writeControl(std::uint8_t byte) { write({&byte, 1}); }
 
-    TLogger logger_{"TPrinterProtocol"};
-    std::shared_ptr<ISerialPort> port_;
-    TConnectionParams& params_;
-    Bytes answer_;    // the data of the last answer
-    Bytes sent_;      // the last frame, as written
-    Bytes received_;  // all that came for the last answer
+    Bytes answer_;  // the data of the last answer
     bool switching_ = false;
     bool plainTransfer_ = false;
-    bool extendShortStatus_ = false;
+    bool plainRefused_ = false;
 };
 
 }  // namespace talvex

@@ -5,9 +5,19 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cerrno>
+#include <chrono>
 #include <cstdio>
+#include <thread>
+#include <utility>
 
 namespace emulator {
+
+namespace {
+
+constexpr std::uint8_t change = 0x5A;  // what a changed byte is combined with
+
+}  // namespace
 
 Bytes fromHex(const std::string& text) {
     Bytes bytes;
@@ -39,22 +49,55 @@ void Line::hangUp() {
 }
 
 int Line::read(int milliseconds) {
-    constexpr int step = 10;  // how soon a cut is noticed
-    for (int waited = 0;; waited += step) {
+    using Clock = std::chrono::steady_clock;
+    constexpr int step = 10;  // ms; how soon a cut is noticed
+    if (repeated_ != nothing) return std::exchange(repeated_, nothing);
+    const auto deadline = Clock::now() + std::chrono::milliseconds(milliseconds);
+    for (;;) {
         if (cut_) return gone;
         pollfd item = {descriptor_, POLLIN, 0};
-        if (poll(&item, 1, std::min(step, milliseconds - waited)) > 0) {
-            std::uint8_t byte = 0;
-            return ::read(descriptor_, &byte, 1) == 1 ? byte : gone;
+        if (poll(&item, 1, step) <= 0) {
+            if (Clock::now() >= deadline) return nothing;
+            continue;
         }
-        if (waited + step >= milliseconds) return nothing;
+        std::uint8_t byte = 0;
+        if (::read(descriptor_, &byte, 1) != 1) return gone;
+        const Slip slip = slip_('H');
+        if (slip == Slip::Missing) continue;
+        if (slip == Slip::HangUp) return gone;
+        if (slip == Slip::Doubled) repeated_ = byte;
+        if (slip == Slip::Delayed) std::this_thread::sleep_for(std::chrono::milliseconds(slipTime));
+        return slip == Slip::Changed ? byte ^ change : byte;
     }
 }
 
 void Line::write(const Bytes& bytes) {
     note_('R', bytes);
+    Bytes ready;
+    for (const std::uint8_t byte : bytes) {
+        const Slip slip = slip_('R');
+        if (slip == Slip::Delayed) {
+            transmit(std::exchange(ready, {}));
+            std::this_thread::sleep_for(std::chrono::milliseconds(slipTime));
+        }
+        if (slip == Slip::HangUp) {
+            cut_ = true;
+            break;
+        }
+        if (slip != Slip::Missing)
+            ready.push_back(
+                static_cast<std::uint8_t>(slip == Slip::Changed ? byte ^ change : byte));
+        if (slip == Slip::Doubled) ready.push_back(byte);
+    }
+    transmit(ready);
+}
+
+void Line::transmit(const Bytes& bytes) {
     for (std::size_t done = 0; done < bytes.size();) {
-        const ssize_t count = ::write(descriptor_, bytes.data() + done, bytes.size() - done);
+        // A host that has gone must not end this process.
+        ssize_t count = send(descriptor_, bytes.data() + done, bytes.size() - done, MSG_NOSIGNAL);
+        if (count < 0 && errno == ENOTSOCK)
+            count = ::write(descriptor_, bytes.data() + done, bytes.size() - done);
         if (count <= 0) return;  // the host has gone
         done += static_cast<std::size_t>(count);
     }

@@ -15,17 +15,23 @@ using Bytes = std::vector<std::uint8_t>;
 Bytes fromHex(const std::string& text);
 std::string toHex(const Bytes& bytes);
 
+// What happens to a single byte on its way.
+enum class Slip { None, Missing, Doubled, Changed, Delayed, HangUp };
+
 class Line {
   public:
-    // Owns the descriptor. `note` learns of every piece: who said it, 'H' or 'R', and what.
-    Line(int descriptor, std::function<void(char, const Bytes&)> note)
-        : descriptor_(descriptor), note_(std::move(note)) {}
+    // Owns the descriptor. `note` learns of every piece: who said it, 'H' or 'R', and what. `slip`
+    // is asked about every byte.
+    Line(int descriptor, std::function<void(char, const Bytes&)> note,
+         std::function<Slip(char)> slip)
+        : descriptor_(descriptor), note_(std::move(note)), slip_(std::move(slip)) {}
     ~Line() { hangUp(); }
     Line(const Line&) = delete;
     Line& operator=(const Line&) = delete;
 
-    static constexpr int nothing = -1;  // no byte in time
-    static constexpr int gone = -2;     // the connection has ended
+    static constexpr int nothing = -1;    // no byte in time
+    static constexpr int gone = -2;       // the connection has ended
+    static constexpr int slipTime = 300;  // ms that a delayed byte is late
 
     int read(int milliseconds);
     void write(const Bytes& bytes);
@@ -34,8 +40,12 @@ class Line {
     void hangUp();               // by the reader: the host finds the register gone
 
   private:
+    void transmit(const Bytes& bytes);
+
     int descriptor_;
     std::function<void(char, const Bytes&)> note_;
+    std::function<Slip(char)> slip_;
+    int repeated_ = nothing;  // a doubled byte that is still to be read
     std::atomic<bool> cut_ = false;
 };
 

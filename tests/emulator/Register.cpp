@@ -8,9 +8,11 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <array>
 #include <stdexcept>
+#include <utility>
 
-#include "emulator/StandardProtocol.h"
+#include "emulator/Protocols.h"
 
 namespace emulator {
 
@@ -44,10 +46,14 @@ Register::~Register() {
     for (const int terminal : terminals_) close(terminal);
 }
 
-Register::Connection::Connection(int descriptor, Register& device)
-    : line(descriptor, [&device](char who, const Bytes& bytes) { device.note(who, bytes); }),
-      thread([this, &device] {
-          speakStandardProtocol(line, device);
+Register::Connection::Connection(int descriptor, Register& device, Protocol protocol)
+    : line(
+          descriptor, [&device](char who, const Bytes& bytes) { device.note(who, bytes); },
+          [&device](char who) { return device.slip(who); }),
+      thread([this, &device, protocol] {
+          constexpr auto protocols =
+              std::array{speakStandardProtocol, speakSecondProtocol, speakThirdProtocol, babble};
+          protocols.at(static_cast<std::size_t>(protocol))(line, device);
           line.hangUp();
       }) {}
 
@@ -94,7 +100,7 @@ std::string Register::openTerminal() {
 
 void Register::serve(int descriptor) {
     const std::lock_guard guard(mutex_);
-    connections_.emplace_back(descriptor, *this);
+    connections_.emplace_back(descriptor, *this, protocol_);
 }
 
 void Register::disconnectAll() {
@@ -105,6 +111,11 @@ void Register::disconnectAll() {
     }
     for (Connection& connection : ending) connection.line.cut();
 }  // waits until each has hung up
+
+void Register::speak(Protocol protocol) {
+    const std::lock_guard guard(mutex_);
+    protocol_ = protocol;
+}
 
 void Register::answer(const std::string& command, const std::string& answer) {
     const std::lock_guard guard(mutex_);
@@ -119,6 +130,19 @@ void Register::misbehave(const std::string& command, Fault fault, int amount, in
 void Register::fallSilent(bool silent) {
     const std::lock_guard guard(mutex_);
     silent_ = silent;
+}
+
+void Register::disturb(char who, int position, Slip slip) {
+    const std::lock_guard guard(mutex_);
+    disturbed_ = who;
+    untilSlip_ = position;
+    slip_ = slip;
+}
+
+Slip Register::slip(char who) {
+    const std::lock_guard guard(mutex_);
+    if (slip_ == Slip::None || who != disturbed_ || untilSlip_-- > 0) return Slip::None;
+    return std::exchange(slip_, Slip::None);
 }
 
 bool Register::silent() const {
@@ -164,6 +188,10 @@ void Register::note(char who, const Bytes& bytes) {
 
 Bytes Register::execute(const Bytes& command) {
     const std::lock_guard guard(mutex_);
+    return perform(command);
+}
+
+Bytes Register::perform(const Bytes& command) {
     executed_.push_back(command);
     const Bytes* best = nullptr;
     std::size_t length = 0;
@@ -179,7 +207,28 @@ Bytes Register::execute(const Bytes& command) {
     return refusal;
 }
 
-std::optional<Mishap> Register::takeMishap(const Bytes& command) {
+std::uint16_t Register::lastNumber() const {
+    const std::lock_guard guard(mutex_);
+    return lastNumber_;
+}
+
+void Register::takeNumber(std::uint16_t number) {
+    const std::lock_guard guard(mutex_);
+    lastNumber_ = number;
+    lastAnswer_ = fromHex("13 00 63");
+}
+
+std::uint16_t Register::executeOnce(std::uint16_t number, const Bytes& command, Bytes& answer) {
+    const std::lock_guard guard(mutex_);
+    if (number == static_cast<std::uint16_t>(lastNumber_ + 1)) {
+        lastNumber_ = number;
+        lastAnswer_ = perform(command);
+    }
+    if (number == lastNumber_) answer = lastAnswer_;
+    return lastNumber_;
+}
+
+Mishap Register::takeMishap(const Bytes& command) {
     const std::lock_guard guard(mutex_);
     for (auto mishap = mishaps_.begin(); mishap != mishaps_.end(); ++mishap) {
         if (!beginsWith(command, mishap->command) || --mishap->occurrence > 0) continue;
@@ -187,7 +236,7 @@ std::optional<Mishap> Register::takeMishap(const Bytes& command) {
         mishaps_.erase(mishap);
         return taken;
     }
-    return std::nullopt;
+    return {};
 }
 
 }  // namespace emulator

@@ -9,7 +9,6 @@
 #include <list>
 #include <map>
 #include <mutex>
-#include <optional>
 #include <string>
 #include <thread>
 #include <vector>
@@ -19,19 +18,28 @@
 namespace emulator {
 
 enum class Fault {
+    None,
     Deaf,        // the command never arrives: no acknowledgement, nothing executed
     LoseAnswer,  // executed and acknowledged, but the answer goes out only when asked for
     Late,        // the answer comes after `amount` milliseconds
     Damage,      // byte `amount` of the answer's frame is changed
     Twice,       // the answer goes out twice
     Cut,         // the connection ends after `amount` bytes of the answer's frame
+    Misnumber,   // the answer's frame number is `amount` too high, where frames have one
+};
+
+enum class Protocol {
+    Standard,
+    Second,  // 2.0
+    Third,   // 3.0
+    Babble,  // a device that says 05 all the time
 };
 
 struct Mishap {
     Bytes command;
-    Fault fault;
-    int amount;
-    int occurrence;
+    Fault fault = Fault::None;
+    int amount = 0;
+    int occurrence = 1;
 };
 
 class Register {
@@ -40,9 +48,10 @@ class Register {
     ~Register();
 
     // How hosts reach it. Several connections may stand at once.
-    int listen(int port = 0);    // TCP on 127.0.0.1; gives the port, a free one for 0
-    std::string openTerminal();  // the device of a new pseudo-terminal
-    void disconnectAll();        // hosts find it gone when this returns
+    int listen(int port = 0);       // TCP on 127.0.0.1; gives the port, a free one for 0
+    std::string openTerminal();     // the device of a new pseudo-terminal
+    void disconnectAll();           // hosts find it gone when this returns
+    void speak(Protocol protocol);  // on the connections that come after
 
     // Commands that begin with `command` are answered with `answer`: code, error byte, payload. The
     // longest entry counts; a command without one gets error 0x37.
@@ -51,6 +60,8 @@ class Register {
     // The `occurrence`-th command from now on that begins so goes wrong.
     void misbehave(const std::string& command, Fault fault, int amount = 0, int occurrence = 1);
     void fallSilent(bool silent);  // no reaction to anything
+    // The byte at `position` of all that the host ('H') or the register ('R') says from now on.
+    void disturb(char who, int position, Slip slip);
 
     int executed(const std::string& command) const;
     std::vector<std::string> takeCommands();  // executed since the last call, in hexadecimal
@@ -62,12 +73,17 @@ class Register {
 
     // For the frame protocols: one command's work, and what is to go wrong with it.
     Bytes execute(const Bytes& command);
-    std::optional<Mishap> takeMishap(const Bytes& command);
+    // Where frames are numbered: a number that was the last one gets the same answer again, the
+    // next one is executed, any other is not. Gives the number that the register has reached.
+    std::uint16_t executeOnce(std::uint16_t number, const Bytes& command, Bytes& answer);
+    std::uint16_t lastNumber() const;
+    void takeNumber(std::uint16_t number);  // as if another host had used it for a command
+    Mishap takeMishap(const Bytes& command);
     bool silent() const;
 
   private:
     struct Connection {
-        Connection(int descriptor, Register& device);
+        Connection(int descriptor, Register& device, Protocol protocol);
         Line line;
         std::jthread thread;
     };
@@ -75,6 +91,8 @@ class Register {
     void accept(int listener);
     void serve(int descriptor);
     void note(char who, const Bytes& bytes);
+    Slip slip(char who);
+    Bytes perform(const Bytes& command);  // under the lock
 
     mutable std::mutex mutex_;
     std::map<Bytes, Bytes> answers_;
@@ -84,6 +102,12 @@ class Register {
     std::string transcript_;
     std::function<void(const std::string&)> listener_;
     bool silent_ = false;
+    Protocol protocol_ = Protocol::Standard;
+    std::uint16_t lastNumber_ = 0;
+    Bytes lastAnswer_;
+    char disturbed_ = 0;  // whose bytes
+    int untilSlip_ = 0;
+    Slip slip_ = Slip::None;
 
     std::vector<int> listening_;
     std::vector<int> terminals_;  // the devices' own ends, held open between hosts

@@ -1,13 +1,12 @@
-#include "emulator/StandardProtocol.h"
+#include <utility>
 
-#include <chrono>
+#include "emulator/Protocols.h"
 
 namespace emulator {
 
 namespace {
 
 constexpr int STX = 0x02, ENQ = 0x05, ACK = 0x06, NAK = 0x15;
-constexpr int patience = 1000;  // ms that the register waits for the rest of a frame
 
 class Conversation {
   public:
@@ -30,6 +29,7 @@ class Conversation {
                 if (!pending_.empty()) line_.write(pending_);
             } else if (first == ACK) {
                 pending_.clear();
+                plain_ = std::exchange(switchToPlain_, false);
             }
         }
     }
@@ -59,31 +59,17 @@ class Conversation {
     }
 
     void answer(const Bytes& command) {
-        const auto mishap = device_.takeMishap(command);
-        const auto is = [&](Fault fault) { return mishap && mishap->fault == fault; };
-        if (is(Fault::Deaf)) return;
+        const Mishap mishap = device_.takeMishap(command);
+        if (mishap.fault == Fault::Deaf) return;
         if (!plain_) line_.write({ACK});
         const Bytes data = device_.execute(command);
         if (data.empty()) return;
 
         const Bytes frame = frameOf(data);
         if (!plain_) pending_ = frame;
-        if (command[0] == 0xFE && command.size() > 1 && command[1] == 0x05 && data[1] == 0)
-            switchToPlain_ = true;
-        if (is(Fault::LoseAnswer)) return;
-        if (is(Fault::Late)) std::this_thread::sleep_for(std::chrono::milliseconds(mishap->amount));
-        Bytes sent = frame;
-        if (is(Fault::Damage)) sent.at(mishap->amount) ^= 0x5A;
-        if (is(Fault::Cut)) sent.resize(mishap->amount);
-        line_.write(sent);
-        if (is(Fault::Twice)) line_.write(sent);
-        if (is(Fault::Cut)) line_.cut();
-        if (switchToPlain_ && line_.read(patience) == ACK) {
-            line_.heard({ACK});
-            pending_.clear();
-            plain_ = true;
-        }
-        switchToPlain_ = false;
+        switchToPlain_ =
+            command[0] == 0xFE && command.size() > 1 && command[1] == 0x05 && data[1] == 0;
+        sendAnswer(line_, frame, mishap);
     }
 
     Bytes frameOf(const Bytes& data) const {
@@ -103,7 +89,7 @@ class Conversation {
     Register& device_;
     Bytes pending_;  // the frame of an answer that the host has not acknowledged
     bool plain_ = false;
-    bool switchToPlain_ = false;
+    bool switchToPlain_ = false;  // once the answer that promises it is acknowledged
 };
 
 }  // namespace

@@ -5,135 +5,178 @@
 #include <chrono>
 
 #include "TestFolder.h"
-#include "emulator/Register.h"
+#include "Till.h"
 #include "foundation/DriverError.h"
-#include "link/Drivers.h"
-#include "platform/SettingsStore.h"
 
-using namespace talvex;
 using emulator::Fault;
+using emulator::Protocol;
+using testing::EndsWith;
+using testing::StartsWith;
 
 namespace {
 
-TCommandRec beep() {
-    TCommandRec command;
-    command.Code = 0x13;
-    command.Command = {0x13, 0x1E, 0, 0, 0};
-    command.Timeout = 300;
-    return command;
+const std::string beep = "13 1E 00 00 00", done = "13 00 1E", noConnection = "-1 Нет связи";
+
+int count(const std::string& text, const std::string& part) {
+    int found = 0;
+    for (auto at = text.find(part); at != text.npos; at = text.find(part, at + 1)) ++found;
+    return found;
 }
 
-class StandardProtocol : public testing::Test {
+TEST(StandardProtocol, CarriesACommand) {
+    Till till;
+    const talvex::TCommandRec record = till.exchange(beep);
+    EXPECT_EQ(emulator::toHex(record.Answer), done);
+    EXPECT_EQ(emulator::toHex(record.TxData), "02 05 13 1E 00 00 00 08");
+    EXPECT_EQ(emulator::toHex(record.RxData), "02 03 13 00 1E 0E");
+    EXPECT_THAT(till.device.transcript(),
+                StartsWith("H 05\nR 15\nH 02 05 13 1E 00 00 00 08\nR 06\nR 02 03 13 00 1E 0E\n"));
+}
+
+TEST(StandardProtocol, AsksAgainForALostOrDamagedAnswerAndNeverRepeatsTheCommand) {
+    Till till;
+    till.device.misbehave("13", Fault::LoseAnswer);
+    EXPECT_EQ(till.answer(), done);
+    till.device.misbehave("13", Fault::Damage, 4);
+    EXPECT_EQ(till.answer(), done);
+    till.device.misbehave("13", Fault::Damage, 5);
+    EXPECT_EQ(till.answer(), done);
+    EXPECT_EQ(till.device.executed("13"), 3);
+}
+
+TEST(StandardProtocol, ReadsAndThrowsAwayAnOldAnswerBeforeTheCommand) {
+    const TestFolder folder;
+    Till till(Protocol::Standard, 7);
+    till.device.answer("10", "10 00 1E 07");
+    till.params.MaxAnsCount = 1;
+    till.device.misbehave("13", Fault::LoseAnswer);
+    EXPECT_EQ(till.failure(), noConnection);
+    EXPECT_THAT(till.said("10 1E 00 00 00"),
+                StartsWith("H 05\nR 06\nR 02 03 13 00 1E 0E\nH 06\nH 05\nR 15\n"
+                           "H 02 05 10 1E 00 00 00 0B\nR 06\nR 02 04 10 00 1E 07 0D\n"));
+}
+
+TEST(StandardProtocol, GivesUpOnASilentRegisterAfterFiveEnquiriesAndRecovers) {
+    Till till;
+    till.device.fallSilent(true);
+    EXPECT_EQ(till.failure(), noConnection);
+    EXPECT_EQ(till.device.transcript(), "H 05\nH 05\nH 05\nH 05\nH 05\n");
+    till.device.fallSilent(false);
+    EXPECT_EQ(till.answer(), done);
+}
+
+TEST(StandardProtocol, DoesNotWaitForAnAnswerWhereThereIsNone) {
+    Till till;
+    till.device.answer("FE FB", "");
+    const talvex::TCommandRec record = till.exchange("FE FB 01");
+    EXPECT_TRUE(record.Answer.empty() && record.TxData.empty() && record.RxData.empty());
+    EXPECT_THAT(till.device.transcript(), EndsWith("H 02 03 FE FB 01 07\nR 06\n"));
+}
+
+TEST(StandardProtocol, CountsARefusedFrameAndSendsItAgain) {
+    Till till;
+    till.device.disturb('H', 4, emulator::Slip::Changed);
+    EXPECT_EQ(till.answer(), done);
+    EXPECT_EQ(till.params.NakCount, 1);
+}
+
+TEST(StandardProtocol, EnquiresOnceWhenToldSoAndAgainAfterALostAnswer) {
+    Till till;
+    till.params.DoNotSendENQ = true;
+    till.device.answer("10", "10 00 1E 07");
+    EXPECT_THAT(till.said(beep), StartsWith("H 05\n"));
+    EXPECT_THAT(till.said(beep), testing::Not(testing::HasSubstr("H 05\n")));
+
+    till.device.misbehave("13", Fault::LoseAnswer);
+    EXPECT_EQ(till.answer(), "") << "reported as too short";
+    EXPECT_THAT(till.said("10 1E 00 00 00"), StartsWith("H 05\nR 06\nR 02 03 13 00 1E 0E\n"));
+    EXPECT_EQ(till.device.executed("13"), 3);
+}
+
+TEST(StandardProtocol, RefusesTheAnswerToAnotherCommand) {
+    Till till;
+    till.device.answer("FF 0A", "FF 37");
+    EXPECT_EQ(till.answer("FF 0A 1E 00 00 00"), "FF 37") << "the series is unknown";
+    till.device.answer("FF 0A", "FF 0B 00 01");
+    EXPECT_EQ(till.failure("FF 0A 1E 00 00 00"), noConnection);
+    till.device.answer("10", done);
+    EXPECT_EQ(till.failure("10 1E 00 00 00"), noConnection);
+    EXPECT_EQ(till.answer(), done);
+}
+
+TEST(StandardProtocol, ExtendsTheShortStatus) {
+    Till till;
+    till.device.answer("02", "02 00 05 01 02 03 04");
+    std::string full = "02 00 05 01 02";
+    for (int i = 0; i < 32; ++i) full += " FF";
+    EXPECT_EQ(till.answer("02 1E 00 00 00"), full);
+    till.device.answer("02", "02 00 05");
+    EXPECT_EQ(till.answer("02 1E 00 00 00"), "02 00 05");
+}
+
+TEST(StandardProtocol, RefusesACommandThatItsLengthByteCannotHold) {
+    Till till;
+    std::string command = "13";
+    for (int i = 0; i < 255; ++i) command += " 00";
+    EXPECT_THAT(till.failure(command), StartsWith("-8 "));
+    EXPECT_EQ(till.device.transcript(), "");
+}
+
+TEST(StandardProtocol, DoesNotWaitForABabblingDeviceToFallSilent) {
+    Till till(Protocol::Babble);
+    till.params.ProtocolType = 0;
+    till.params.MaxENQCount = 0;
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_EQ(till.failure(), noConnection);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
+}
+
+class PlainTransfer : public testing::Test {
   protected:
-    StandardProtocol() {
-        params.UseIPAddress = true;
-        params.IPAddress = "127.0.0.1";
-        params.TCPPort = device.listen();
-        params.Timeout = 100;
-        params.UseTCP = true;
-    }
-
-    Bytes exchange() {
-        TCommandRec command = beep();
-        driver.OpenPort();
-        driver.Send(command);
-        return command.Answer;
-    }
-
-    emulator::Register device;
-    TConnectionParams params;
-    TTCPSocketDriver driver{params};
+    PlainTransfer() { till.params.PlainTransferMode = 1; }
+    Till till;
+    const std::string request = "H 02 06 FE 05 00 00 00 00 FD\n";
 };
 
-const Bytes done = {0x13, 0x00, 0x1E};
-
-TEST_F(StandardProtocol, CarriesACommand) {
-    EXPECT_EQ(exchange(), done);
-    EXPECT_THAT(
-        device.transcript(),
-        testing::StartsWith("H 05\nR 15\nH 02 05 13 1E 00 00 00 08\nR 06\nR 02 03 13 00 1E 0E\n"));
+TEST_F(PlainTransfer, StartsAnewOnEachConnection) {
+    EXPECT_EQ(till.answer(), done);
+    EXPECT_EQ(till.said(beep), "H 05 13 1E 00 00 00\nR 03 13 00 1E\n");
+    till.device.disconnectAll();
+    EXPECT_EQ(till.said(beep), "H 05\nR 15\n" + request +
+                                   "R 06\nR 02 02 FE 00 FC\nH 06\n"
+                                   "H 05 13 1E 00 00 00\nR 03 13 00 1E\n");
 }
 
-TEST_F(StandardProtocol, AsksAgainForALostOrDamagedAnswerAndNeverRepeatsTheCommand) {
-    device.misbehave("13", Fault::LoseAnswer);
-    EXPECT_EQ(exchange(), done);
-    device.misbehave("13", Fault::Damage, 4);
-    EXPECT_EQ(exchange(), done);
-    device.misbehave("13", Fault::Damage, 5);
-    EXPECT_EQ(exchange(), done);
-    EXPECT_EQ(device.executed("13"), 3);
+TEST_F(PlainTransfer, NeverTakesALateAnswerForTheNextCommands) {
+    till.commandTimeout = 100;
+    till.device.answer("13 02", "13 00 02");
+    EXPECT_EQ(till.answer(), done);
+    till.device.misbehave("13", Fault::Late, 250);
+    EXPECT_EQ(till.answer(), "");
+    till.commandTimeout = 3000;
+    EXPECT_EQ(till.answer("13 02"), "13 00 02");
 }
 
-TEST_F(StandardProtocol, ThrowsAwayAnAnswerThatCameTwice) {
-    device.misbehave("13", Fault::Twice);
-    device.answer("10", "10 00 1E 07");
-    EXPECT_EQ(exchange(), done);
-    TCommandRec status = beep();
-    status.Command[0] = 0x10;
-    driver.OpenPort();
-    driver.Send(status);
-    EXPECT_EQ(status.Answer, (Bytes{0x10, 0x00, 0x1E, 0x07}));
-}
-
-TEST_F(StandardProtocol, GivesUpOnASilentRegisterAndRecovers) {
-    device.fallSilent(true);
-    const auto start = std::chrono::steady_clock::now();
-    try {
-        exchange();
-        ADD_FAILURE() << "a silent register answered";
-    } catch (const EDriverError& error) {
-        EXPECT_EQ(error.ErrorCode(), -1);
-        EXPECT_STREQ(error.what(), "Нет связи");
-    }
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(3));
-    device.fallSilent(false);
-    EXPECT_EQ(exchange(), done);
-}
-
-TEST_F(StandardProtocol, PlainTransferStartsAnewOnEachConnection) {
-    params.PlainTransferMode = 1;
-    EXPECT_EQ(exchange(), done);
-    EXPECT_EQ(exchange(), done);
-    device.disconnectAll();
-    device.clearTranscript();
-    EXPECT_EQ(exchange(), done);
-    EXPECT_EQ(device.transcript(),
-              "H 05\nR 15\nH 02 06 FE 05 00 00 00 00 FD\nR 06\nR 02 02 FE 00 FC\nH 06\n"
-              "H 05 13 1E 00 00 00\nR 03 13 00 1E\n");
-}
-
-TEST_F(StandardProtocol, RefusesACommandThatItsLengthByteCannotHold) {
-    TCommandRec command = beep();
-    command.Command.resize(256);
-    driver.OpenPort();
-    EXPECT_THROW(driver.Send(command), EDriverError);
-    EXPECT_EQ(device.transcript(), "");
+TEST_F(PlainTransfer, IsAskedForOnceWhereItIsRefused) {
+    till.device.answer("FE 05", "FE 37");
+    EXPECT_EQ(till.answer(), done);
+    EXPECT_EQ(till.answer(), done);
+    EXPECT_EQ(count(till.device.transcript(), request), 1);
+    EXPECT_EQ(count(till.device.transcript(), "H 02 05 13"), 2);
 }
 
 TEST(SerialLine, CarriesEveryByteUnchanged) {
     const TestFolder folder;
-    emulator::Register device;
-    const std::string terminal = device.openTerminal();
-    changeSettings(SettingsRoot::User, [&](SettingsKey& root) {
-        root.make("SOFTWARE\\Veltaria\\Talvex\\SerialPorts").values["COM7"] = terminal;
-    });
-    device.answer("13", "13 00 03 0D 11 13 7F FF 0A");
-    TConnectionParams params;
-    params.ComNumber = 7;
-    params.Timeout = 100;
-    TLocalDriver driver(params);
-    TCommandRec command = beep();
-    command.Command = {0x13, 0x03, 0x0D, 0x11, 0x13, 0x7F, 0xFF, 0x0A};
-    driver.OpenPort();
-    driver.Send(command);
-    EXPECT_EQ(command.Answer, (Bytes{0x13, 0x00, 0x03, 0x0D, 0x11, 0x13, 0x7F, 0xFF, 0x0A}));
-    EXPECT_NE(device.transcript().find("H 02 08 13 03 0D 11 13 7F FF 0A"), std::string::npos);
+    Till till(Protocol::Standard, 7);
+    till.device.answer("13", "13 00 03 0D 11 13 7F FF 0A");
+    EXPECT_EQ(till.answer("13 03 0D 11 13 7F FF 0A"), "13 00 03 0D 11 13 7F FF 0A");
+    EXPECT_EQ(till.device.executed("13 03 0D 11 13 7F FF 0A"), 1);
 
-    TLocalDriver second(params);
+    talvex::TLocalDriver second(till.params);
     try {
         second.OpenPort();
         ADD_FAILURE() << "a port in use was opened";
-    } catch (const EDriverError& error) {
+    } catch (const talvex::EDriverError& error) {
         EXPECT_EQ(error.ErrorCode(), -3);
     }
 }

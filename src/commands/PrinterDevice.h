@@ -1,0 +1,34 @@
+// What the driver does with the register on its own account, beside the host: carrying the messages
+// between the fiscal storage and the data operator.
+//
+// Any thread may call. An operation holds the driver's send lock from its first command to its
+// last, so nothing comes between the blocks of a message. What fails raises EDriverError; the
+// host's properties and results stay as they are.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "commands/FiscalPrinter.h"
+
+namespace talvex {
+
+class TPrinterDevice {
+  public:
+    // The password is that of the register's system administrator.
+    TPrinterDevice(TFiscalPrinter& printer, std::int32_t password)
+        : printer_(printer), password_(password) {}
+
+    // The message that waits for the operator; empty when there is none.
+    Bytes ReadOFDData();
+    void WriteOFDData(ByteView data);
+
+  private:
+    Command begin(std::uint16_t code) const;
+
+    TFiscalPrinter& printer_;
+    std::int32_t password_;
+    TLogger logger_{"TPrinterDevice"};
+};
+
+}  // namespace talvex

@@ -1,0 +1,211 @@
+// The answers of the fiscal storage about itself and the documents that it keeps.
+
+#include "commands/AnswerFields.h"
+#include "commands/AnswerLayouts.h"
+
+namespace talvex {
+
+namespace {
+
+using Printer = TFiscalPrinter;
+
+// 0xFF01: state
+constexpr AnswerField state[] = {
+    {0, 1, number<&Printer::FNLifeState>},     {1, 1, number<&Printer::FNCurrentDocument>},
+    {2, 1, number<&Printer::FNDocumentData>},  {3, 1, number<&Printer::FNSessionState>},
+    {4, 1, number<&Printer::FNWarningFlags>},  {5, 3, storageDate<&Printer::FECRDate>},
+    {8, 2, storageTime<&Printer::FECRTime>},   {10, 16, deviceText<&Printer::SerialNumber>},
+    {26, 4, number<&Printer::DocumentNumber>},
+};
+
+// 0xFF04: version
+constexpr AnswerField storageVersion[] = {
+    {0, 16, trimmedText<&Printer::FNSoftVersion>},
+    {16, 1, number<&Printer::FNSoftType>},
+};
+
+// 0xFF06: a registration report
+constexpr AnswerField registrationReport[] = {
+    {0, 4, number<&Printer::DocumentNumber>},
+    {4, 4, number<&Printer::FiscalSign>},
+};
+
+// 0xFF0B: an opened shift
+constexpr AnswerField openedSession[] = {
+    {0, 2, number<&Printer::SessionNumber>},
+    {2, 4, number<&Printer::DocumentNumber>},
+    {6, 4, number<&Printer::FiscalSign>},
+};
+
+// What documents of formats before 1.1 do not tell.
+constexpr AnswerField absentBefore11[] = {
+    {0, rest, empty<&Printer::WorkModeEx>},
+    {0, rest, empty<&Printer::INNOFD>},
+};
+
+const AnswerLayout* before11(const Printer&, const Answer&) {
+    static constexpr AnswerLayout layout = {.fields = absentBefore11};
+    return &layout;
+}
+
+// 0xFF09, 0xFF4C: with which data the storage was registered. From format 1.1 on there is more of
+// it, which only the length of the answer shows.
+constexpr AnswerField registration[] = {
+    {0, 3, storageDate<&Printer::FECRDate>}, {3, 2, storageTime<&Printer::FECRTime>},
+    {5, 12, trimmedText<&Printer::INN>},     {17, 20, deviceText<&Printer::KKTRegistrationNumber>},
+    {37, 1, number<&Printer::TaxType>},      {38, 1, number<&Printer::WorkMode>},
+};
+
+constexpr AnswerField firstRegistration[] = {
+    {39, 4, number<&Printer::DocumentNumber>},
+    {43, 4, number<&Printer::FiscalSign>},
+    {0, rest, empty<&Printer::RegistrationReasonCodeEx>},
+};
+
+constexpr AnswerField laterRegistration[] = {
+    {39, 1, number<&Printer::RegistrationReasonCode>},
+    {40, 4, number<&Printer::DocumentNumber>},
+    {44, 4, number<&Printer::FiscalSign>},
+    {0, rest, empty<&Printer::RegistrationReasonCodeEx>},
+};
+
+constexpr AnswerField registration11[] = {
+    {39, 1, number<&Printer::WorkModeEx>},
+    {40, 12, trimmedText<&Printer::INNOFD>},
+    {52, 4, number<&Printer::RegistrationReasonCodeEx>},
+    {56, 4, number<&Printer::DocumentNumber>},
+    {60, 4, number<&Printer::FiscalSign>},
+    {0, rest, empty<&Printer::RegistrationReasonCode>},
+};
+
+constexpr std::size_t laterLength = 48;
+
+const AnswerLayout* registrationRest(const Printer&, const Answer& answer) {
+    static constexpr AnswerLayout first = {.more = before11, .fields = firstRegistration};
+    static constexpr AnswerLayout later = {.more = before11, .fields = laterRegistration};
+    static constexpr AnswerLayout full = {.least = 64, .fields = registration11};
+    if (answer.payload.size() > laterLength) return &full;
+    return answer.payload.size() == laterLength ? &later : &first;
+}
+
+// The newer command leaves the blanks behind a short number.
+void paddedTaxpayerNumber(Printer& printer, const Answer& answer) {
+    if (answer.payload.size() <= laterLength)
+        printer.INN = printer.DeviceToStr(answer.payload.subspan(5, 12));
+}
+
+// 0xFF0A: a document by its number. All documents begin alike; the rest depends on the type.
+constexpr AnswerField document[] = {
+    {0, 1, number<&Printer::DocumentType>},
+    {1, 1, number<&Printer::OFDTicketReceived>},
+    {2, rest, raw<&Printer::DocumentData>},
+};
+
+constexpr AnswerField documentHead[] = {
+    {2, 3, storageDate<&Printer::FECRDate>},
+    {5, 2, storageTime<&Printer::FECRTime>},
+    {7, 4, number<&Printer::DocumentNumber>},
+    {11, 4, number<&Printer::FiscalSign>},
+};
+
+constexpr AnswerField registrationDocument[] = {
+    {15, 12, deviceText<&Printer::INN>},
+    {27, 20, deviceText<&Printer::KKTRegistrationNumber>},
+    {47, 1, number<&Printer::TaxType>},
+    {48, 1, number<&Printer::WorkMode>},
+};
+
+constexpr AnswerField registrationDocument11[] = {
+    {49, 1, number<&Printer::WorkModeEx>},
+    {50, 12, deviceText<&Printer::INNOFD>},
+};
+
+const AnswerLayout* registrationDocumentRest(const Printer& printer, const Answer& answer) {
+    static constexpr AnswerLayout full = {.least = 62, .fields = registrationDocument11};
+    return answer.payload.size() < 50 ? before11(printer, answer) : &full;
+}
+
+constexpr AnswerField reregistrationDocument[] = {
+    {49, 1, number<&Printer::RegistrationReasonCode>},
+    {0, rest, empty<&Printer::RegistrationReasonCodeEx>},
+};
+
+constexpr AnswerField reregistrationDocument11[] = {
+    {49, 1, number<&Printer::WorkModeEx>},
+    {50, 12, trimmedText<&Printer::INNOFD>},
+    {62, 4, number<&Printer::RegistrationReasonCodeEx>},
+    {0, rest, empty<&Printer::RegistrationReasonCode>},
+};
+
+const AnswerLayout* reregistrationDocumentRest(const Printer&, const Answer& answer) {
+    static constexpr AnswerLayout older = {.more = before11, .fields = reregistrationDocument};
+    static constexpr AnswerLayout full = {.least = 66, .fields = reregistrationDocument11};
+    return answer.payload.size() < 51 ? &older : &full;
+}
+
+constexpr AnswerField sessionDocument[] = {{15, 2, number<&Printer::SessionNumber>}};
+
+constexpr AnswerField receiptDocument[] = {
+    {15, 1, number<&Printer::OperationType>},
+    {16, 5, money<&Printer::Summ1>},
+};
+
+constexpr AnswerField closingDocument[] = {
+    {15, 12, deviceText<&Printer::INN>},
+    {27, 20, deviceText<&Printer::KKTRegistrationNumber>},
+};
+
+constexpr AnswerField settlementsDocument[] = {
+    {15, 4, number<&Printer::DocumentCount>},
+    {19, 3, storageDate<&Printer::Date2>},
+    {0, rest, empty<&Printer::Time2>},
+};
+
+struct DocumentLayout {
+    std::uint8_t type;
+    AnswerLayout layout;
+};
+
+constexpr DocumentLayout documents[] = {
+    {1, {.least = 49, .more = registrationDocumentRest, .fields = registrationDocument}},
+    {2, {.least = 17, .fields = sessionDocument}},
+    {3, {.least = 21, .fields = receiptDocument}},
+    {4, {.least = 21, .fields = receiptDocument}},
+    {5, {.least = 17, .fields = sessionDocument}},
+    {6, {.least = 47, .fields = closingDocument}},
+    {11, {.least = 50, .more = reregistrationDocumentRest, .fields = registrationDocument}},
+    {21, {.least = 22, .fields = settlementsDocument}},
+    {31, {.least = 21, .fields = receiptDocument}},
+};
+
+const AnswerLayout* documentByType(const Printer&, const Answer& answer) {
+    for (const DocumentLayout& document : documents)
+        if (document.type == answer.payload[0]) return &document.layout;
+    return nullptr;
+}
+
+const AnswerLayout* knownDocument(const Printer& printer, const Answer& answer) {
+    static constexpr AnswerLayout head = {
+        .least = 15, .more = documentByType, .fields = documentHead};
+    return documentByType(printer, answer) ? &head : nullptr;
+}
+
+constexpr AnswerLayout layouts[] = {
+    {.first = 0xFF01, .least = 30, .fields = state},
+    {.first = 0xFF04, .least = 17, .fields = storageVersion},
+    {.first = 0xFF06, .least = 8, .fields = registrationReport},
+    {.first = 0xFF09, .least = 48, .more = registrationRest, .fields = registration},
+    {.first = 0xFF0A, .least = 2, .more = knownDocument, .fields = document, .carriesSums = true},
+    {.first = 0xFF0B, .least = 10, .fields = openedSession},
+    {.first = 0xFF4C,
+     .least = 47,
+     .more = registrationRest,
+     .fields = registration,
+     .special = paddedTaxpayerNumber},
+};
+
+}  // namespace
+
+std::span<const AnswerLayout> storageAnswers() { return layouts; }
+
+}  // namespace talvex
