@@ -169,6 +169,9 @@ class TFiscalPrinter : public TDriverState {
     int SetSCPassword();
     int ReadErrorDescription();
     int SendLongData();
+    int ReadLoaderVersion();
+    int PlainTransferEnable();
+    int PlainTransferDisable();
     int Ping();
     bool GetCapGetShortECRStatus() const { return IsProtocolAtLeast(1, 2); }
     bool GetCapOpenCheck() const { return IsProtocolAtLeast(1, 2); }
