@@ -6,7 +6,6 @@
 #include <mutex>
 
 #include "automation/Convert.h"
-#include "foundation/Secrets.h"
 
 namespace talvex {
 

@@ -67,6 +67,7 @@ const AnswerLayout* findAnswerLayout(ByteView command) {
                  journalAnswers(),
                  storageAnswers(),
                  serviceAnswers(),
+                 tableAnswers(),
              })
             for (const AnswerLayout& layout : family)
                 for (int c = layout.first; c <= std::max(layout.first, layout.last); ++c)

@@ -18,5 +18,6 @@ std::span<const AnswerLayout> reportAnswers();
 std::span<const AnswerLayout> journalAnswers();
 std::span<const AnswerLayout> storageAnswers();
 std::span<const AnswerLayout> serviceAnswers();
+std::span<const AnswerLayout> tableAnswers();
 
 }  // namespace talvex

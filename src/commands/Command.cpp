@@ -4,6 +4,7 @@
 
 #include "commands/FiscalPrinter.h"
 #include "foundation/BinUtils.h"
+#include "foundation/Text.h"
 #include "platform/Date.h"
 
 namespace talvex {
@@ -26,6 +27,10 @@ Command& Command::Money(const Currency& property) {
     }
 }
 
+Command& Command::Text(std::string_view text, std::size_t size) {
+    return Data(AddFinalZeroByts(printer_.StrToDevice(text), size));
+}
+
 Command& Command::Date(double date) {
     const DateTime value = fromDate(date).value_or(DateTime{});
     return Number(value.day, 1).Number(value.month, 1).Number(value.year % 100, 1);
@@ -36,6 +41,12 @@ Command& Command::Number(std::int64_t value, int size) { return Data(IntToBin(va
 Command& Command::Data(ByteView bytes) {
     bytes_.insert(bytes_.end(), bytes.begin(), bytes.end());
     return *this;
+}
+
+Command& Command::CheckLength(const std::string& property, int least, int most) {
+    const auto length = static_cast<std::int64_t>(lengthOf(property));
+    if (length >= least && length <= most) return *this;
+    return Fail(InvalidPropertyLength(printer_.nameOfProperty(&property), least, most));
 }
 
 Command& Command::Fail(EDriverError error) {

@@ -10,6 +10,7 @@
 #include <cstdint>
 #include <limits>
 #include <optional>
+#include <string>
 #include <string_view>
 
 #include "foundation/Currency.h"
@@ -46,12 +47,16 @@ class Command {
     Command& Money(const Currency& property);
     Command& Money(const Currency&& property) = delete;
 
+    // Text in the register's code page, exactly this many bytes: cut, or filled with zeros.
+    Command& Text(std::string_view text, std::size_t size);
+
     Command& Date(double date);  // day, month, year by its last two digits
 
     Command& Number(std::int64_t value, int size);  // the low bytes, lowest first
     Command& Data(ByteView bytes);
 
-    // For checks of a command's own.
+    // For checks of a command's own. CheckLength counts characters.
+    Command& CheckLength(const std::string& property, int least, int most);
     Command& Fail(EDriverError error);
 
     const Bytes& bytes() const { return bytes_; }

@@ -128,6 +128,8 @@ void TFiscalPrinter::forgetRegister() {
     FSummFactor = 0;
     QuantityFactor = 0;
     FECRFlagsValid = FGetDeviceMetrics = FGetExDeviceMetrics = FGetPrinterModel = false;
+    fieldStructs_.clear();
+    ecrInfoCache_ = {};
 }
 
 int TFiscalPrinter::ServerConnect() {

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <mutex>
 
 #include "commands/FiscalPrinter.h"
 #include "foundation/BinUtils.h"
@@ -20,6 +21,7 @@ bool TFiscalPrinter::IsProtocolAtLeast(int major, int minor) const {
 
 TPrinterModel& TFiscalPrinter::GetPrinterModel() {
     if (FGetPrinterModel) return printerModel_;
+    const std::lock_guard guard(sendLock_);
     if (!FGetDeviceMetrics) Check(DoSend({0xFC}));
 
     const TPrinterModel* known = nullptr;
@@ -169,13 +171,19 @@ void TFiscalPrinter::NoteSerialNumber(const std::string& value) {
     // Not the property: the fiscal storage's number appears there as well.
     const bool exchanged = !knownSerialNumber_.empty() && knownSerialNumber_ != value;
     knownSerialNumber_ = value;
-    if (exchanged)
-        FSummFactor = 0, FGetDeviceMetrics = FGetExDeviceMetrics = FGetPrinterModel = false;
+    if (!exchanged) return;
+    FSummFactor = 0, FGetDeviceMetrics = FGetExDeviceMetrics = FGetPrinterModel = false;
+    fieldStructs_.clear();
+    ecrInfoCache_ = {};
 }
 
 std::string TFiscalPrinter::DeviceToStr(ByteView bytes) const {
     const auto end = std::find(bytes.begin(), bytes.end(), 0);
     return decode({bytes.begin(), end}, devicePage(static_cast<int>(CodePage)));
+}
+
+Bytes TFiscalPrinter::StrToDevice(std::string_view text) const {
+    return encode(text, devicePage(static_cast<int>(CodePage)));
 }
 
 std::string TFiscalPrinter::Translate(const std::string& text) {

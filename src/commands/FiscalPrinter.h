@@ -8,6 +8,7 @@
 
 #include <atomic>
 #include <chrono>
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
@@ -16,6 +17,8 @@
 #include "commands/Command.h"
 #include "commands/CommandCatalogue.h"
 #include "commands/DriverState.h"
+#include "commands/EcrInfo.h"
+#include "commands/FieldStruct.h"
 #include "commands/IdleTimer.h"
 #include "commands/Plugin.h"
 #include "foundation/DriverError.h"
@@ -36,6 +39,9 @@ class IFirmwareUpdate {
     virtual ~IFirmwareUpdate() = default;
     virtual bool IsRunning() const = 0;
 };
+
+struct TPrinterTable;
+struct TPrinterTables;
 
 class TFiscalPrinter : public TDriverState {
   public:
@@ -155,7 +161,6 @@ class TFiscalPrinter : public TDriverState {
     void SetLogMethods(bool) {}
     int GetLogFileMaxSize() const { return 0; }
     void SetLogFileMaxSize(int) {}
-    int GetCloudCashDeskParams() { return result::Success; }
 
     // What the register says of itself
     int GetShortECRStatus();
@@ -182,12 +187,11 @@ class TFiscalPrinter : public TDriverState {
     std::string GetUCodePageText() const;
     std::string GetPollDescription() const;
     DATE Get_IBMSessionDateTime() const { return ECRDateTimeToDateTime(FIBMSessionDate); }
-    std::string GetModelNames() const;
-    int GetModelsCount() const { return static_cast<int>(models_.Items.size()); }
     void LogIBMStatusBytes(bool isShort) const;
 
     // Text of the register, in the page that the settings name, up to its first zero byte.
     std::string DeviceToStr(ByteView bytes) const;
+    Bytes StrToDevice(std::string_view text) const;
     std::string Translate(const std::string& text);
 
     // What was learnt from the register and holds until Disconnect. Each asks the register when it
@@ -219,10 +223,83 @@ class TFiscalPrinter : public TDriverState {
     int ResetECR();
 
     // Settings tables of the register
+    int ReadTable();
+    int ReadTable2();  // without asking for the field's structure
+    int ReadTableByte(int table, int row, int field);
+    int WriteTable();
+    int WriteTable2();
+    int GetTableStruct();
+    int GetFieldStruct();
+    int ReadFieldStruct();  // asks the register only once for each field
+    int InitTable();
+    int ExportTables();  // all of them, to the CSV file FileName
+    int ImportTables();
+    int WriteFields(const TPrinterTable& table);  // the cells that differ from the register's
+    std::int32_t Get_ValueOfFieldInteger() const;
+    void Set_ValueOfFieldInteger(std::int32_t value);
+    std::int64_t GetValueOfFieldInteger64() const;
+    const TFieldStruct* FindCachedField(int table, int field) const;
+    void AddCachedFieldStruct(const TFieldStruct& field);
+    void ShowFieldStruct(const TFieldStruct& field);  // in the properties
+
+    // For the driver's own use. They raise what fails and leave the host's table properties alone.
+    // Tables 18 and 19 are those of the fiscal storage and of the operator, whose numbers depend on
+    // the model.
+    int CorrectTableNumber(int table);
+    std::int64_t ReadTableInt(int table, int row, int field);
+    std::string ReadTableStr(int table, int row, int field);
+    void WriteTableInt(int table, int row, int field, std::int64_t value);
+    void WriteTableStr(int table, int row, int field, const std::string& value);
 
     // Identity and service
     int Beep();
+    int Test();
     int InterruptTest();
+    int DampRequest();
+    int GetData();
+    int InterruptDataStream();
+    int ResetSettings();
+    int InitEEPROM();
+    int RebootKKT();
+    int SetPointPosition();
+    int GetECRParams();
+    int ReadModemParameter();
+    int WriteModemParameter();
+    int ExchangeBytes();
+    int LoadFileOnSDCard();
+    int LoadBlockOnSDCard();
+    int ShowPayParams() { return NotSupported(); }
+    int GetCloudCashDeskParams() { return ClearResult(); }
+    int ReadSerialNumber();
+
+    // What the marking-code bridge tells of this register. Its threads call beside the host, who
+    // finds all properties as they were.
+    EcrInfoResult FillEcrInfo(TEcrInfo& info);
+
+    std::string GetModelNames() const;
+    int GetModelsCount() const { return static_cast<int>(models_.Items.size()); }
+    int GetModelParamCount() const { return TPrinterModel::ParamCount(); }
+    int ReadModelParam();
+    int ReadModelParamValue();
+    int ReadModelParamDescription();
+
+    // The numbers by which tax offices know a register and its owner, from the host's properties.
+    // What is no number, or too long for its command, raises. Bin is 6 bytes, lowest first; BCD has
+    // two digits a byte, highest first.
+    std::int64_t GetSerialNumber() const;
+    std::int32_t GetSerialNumberAsInteger() const;  // 0 for what is no such number
+    std::int64_t GetSerialNumberAsInt64() const;
+    Bytes GetSerialNumberBCD() const;
+    Bytes GetINN() const;
+    Bytes GetINNForFiscalization() const;
+    std::int64_t GetINNAsInt64() const;
+    std::int32_t GetINNAsInteger() const;
+    std::string GetINNAsStr() const;
+    Bytes GetINNBCD() const;
+    std::int64_t GetRNM() const;
+    std::int64_t GetRNMAsInt64() const;
+    Bytes GetRNMBin() const;
+    Bytes GetRNMBCD() const;
 
     // Receipts
     int CancelCheck();
@@ -239,6 +316,9 @@ class TFiscalPrinter : public TDriverState {
 
     // Fiscal storage: state and service
     int FNGetStatus();
+    int FNGetExpirationTime();
+    int FNGetVersion();
+    int FNGetFreeMemoryResource();
     int FNGetNonClearableSumm();
     int FNGetNonClearableSummEx();
     bool AsksForAllTotals() const { return asksForAllTotals_; }  // the latter is at work
@@ -253,7 +333,8 @@ class TFiscalPrinter : public TDriverState {
     std::string ParameterValue;
     Bytes FLongData;
     bool ICSEnabled = false;
-    std::int32_t ICSPollPeriod = 60;  // s
+    std::int32_t ICSPollPeriod = 60;   // s
+    std::int32_t ServicePassword = 0;  // for registers that tell the bridge nothing without it
     std::string SbpLogin, SbpPassword, SbpINN;
 
   private:
@@ -290,6 +371,17 @@ class TFiscalPrinter : public TDriverState {
     void WriteLogStart();
     void WriteLogParameters();
 
+    TEcrInfo readEcrInfo(std::string_view& step);
+
+    // TableTransfer.cpp
+    int readTableList(TPrinterTables& tables);
+    int readFields(TPrinterTable& table);
+
+    // TableCommands.cpp
+    auto keepTableProperties();
+    bool hasFieldSize() const;
+    void addFieldValue(::talvex::Command& command) const;
+
     // Run work that may raise; what it throws becomes the result.
     int onDriver(FunctionRef<void(IPrinterDriver&)> work);
     int guarded(FunctionRef<void()> work);
@@ -305,6 +397,9 @@ class TFiscalPrinter : public TDriverState {
     TPrinterModels models_;
     TPrinterModel printerModel_;
     TTranslation translation_;
+    std::map<std::pair<int, int>, TFieldStruct> fieldStructs_;  // by table and field
+    EcrInfoCache ecrInfoCache_;
+    std::uint64_t fieldMin_ = 0, fieldMax_ = 0;  // whole, where the properties hold 32 bits
     TDriverState savedState_;
     std::unique_ptr<IPrinterDriver> connection_;  // made by the first command
     const IFirmwareUpdate* firmwareUpdate_ = nullptr;

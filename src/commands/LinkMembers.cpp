@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "commands/FiscalPrinter.h"
+#include "commands/Kept.h"
 #include "foundation/DriverError.h"
 #include "foundation/Folders.h"
 #include "foundation/Texts.h"
@@ -16,20 +17,6 @@
 namespace talvex {
 
 namespace {
-
-// Puts a value back when the block ends.
-template <class Value>
-class Kept {
-  public:
-    explicit Kept(Value& value) : value_(value), kept_(value) {}
-    ~Kept() { value_ = std::move(kept_); }
-    Kept(const Kept&) = delete;
-    Kept& operator=(const Kept&) = delete;
-
-  private:
-    Value& value_;
-    Value kept_;
-};
 
 // Beside the library, or with the user's data where that folder cannot be written.
 Path timeoutsFile() {

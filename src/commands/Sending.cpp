@@ -14,6 +14,7 @@
 #include "foundation/PrinterError.h"
 #include "foundation/Texts.h"
 #include "foundation/Vocabulary.h"
+#include "link/CommandMask.h"
 
 namespace talvex {
 
@@ -150,6 +151,7 @@ int TFiscalPrinter::SendCommand(const Bytes& command) {
         // The register has done its work: whatever happens here must not make it look undone.
         logger_.Error("{}", error.what());
     }
+    FRxData = std::move(record.Answer);
     return code;
 }
 
@@ -179,6 +181,7 @@ void TFiscalPrinter::exchange(TCommandRec& record) {
     try {
         IPrinterDriver& driver = GetDriver();
         driver.OpenPort();
+        const HiddenDumps hidden(asksForSecrets(record.Command));
         driver.Send(record);
     } catch (...) {
         FConnected = false;

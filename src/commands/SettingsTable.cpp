@@ -118,6 +118,7 @@ const std::vector<Setting>& driverSettings() {
         row<&Driver::EscapePort>("EscapePort"),
         row<&Driver::EscapeTimeout>("EscapeTimeout"),
         secret(row<&Driver::SysAdminPassword>("SysAdminPassword")),
+        secret(row<&Driver::ServicePassword>("ServicePassword")),
         row<&Driver::CardPayType>("CardPayType", 2),
         row<&Driver::CardPayEnabled>("CardPayEnabled", false),
         ignored("LogCommands"),

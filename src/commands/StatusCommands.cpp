@@ -6,7 +6,6 @@
 #include "commands/FiscalPrinter.h"
 #include "foundation/CodePage.h"
 #include "foundation/DriverError.h"
-#include "foundation/Texts.h"
 #include "foundation/Vocabulary.h"
 
 namespace talvex {
@@ -39,12 +38,13 @@ int TFiscalPrinter::ReadLoaderVersion() { return Send(Cmd(0xFEEC).Number(0, 4));
 int TFiscalPrinter::PlainTransferEnable() { return Send(Cmd(0xFE05)); }
 int TFiscalPrinter::PlainTransferDisable() { return Send(Cmd(0xFE06)); }
 
-int TFiscalPrinter::Beep() { return Send(Cmd(0x13).Password()); }
-int TFiscalPrinter::InterruptTest() { return Send(Cmd(0x2B).Password()); }
 int TFiscalPrinter::CancelCheck() { return Send(Cmd(0x88).Password()); }
 int TFiscalPrinter::ContinuePrint() { return Send(Cmd(0xB0).Password()); }
 
 int TFiscalPrinter::FNGetStatus() { return Send(Cmd(0xFF01).Password()); }
+int TFiscalPrinter::FNGetExpirationTime() { return Send(Cmd(0xFF03).Password()); }
+int TFiscalPrinter::FNGetVersion() { return Send(Cmd(0xFF04).Password()); }
+int TFiscalPrinter::FNGetFreeMemoryResource() { return Send(Cmd(0xFF63).Password()); }
 int TFiscalPrinter::FNGetNonClearableSumm() { return Send(Cmd(0xFEF4).Number(0, 4)); }
 
 // For receipts of type 0 the request is that of FNGetNonClearableSumm, which must leave the other
@@ -83,10 +83,6 @@ std::string TFiscalPrinter::DeviceCodeDescription() const {
 }
 
 std::string TFiscalPrinter::GetUCodePageText() const { return GetLanguageName(UCodePage); }
-
-std::string TFiscalPrinter::GetModelNames() const {
-    return GetRes(text::AutoDetect) + "\r\n" + models_.Names();
-}
 
 std::string TFiscalPrinter::GetPollDescription() const { return PollToDescription(Poll1, Poll2); }
 

@@ -18,6 +18,13 @@ constexpr AnswerField state[] = {
     {26, 4, number<&Printer::DocumentNumber>},
 };
 
+// 0xFF03: until when it works, and how often the register may be registered again and was
+constexpr AnswerField expirationTime[] = {
+    {0, 3, storageDate<&Printer::FECRDate>},
+    {3, 1, number<&Printer::FreeRegistration>},
+    {4, 1, number<&Printer::RegistrationNumber>},
+};
+
 // 0xFF04: version
 constexpr AnswerField storageVersion[] = {
     {0, 16, trimmedText<&Printer::FNSoftVersion>},
@@ -190,8 +197,19 @@ const AnswerLayout* knownDocument(const Printer& printer, const Answer& answer) 
     return documentByType(printer, answer) ? &head : nullptr;
 }
 
+// 0xFF63: what is left of its memory. Older storages do not tell how full that of marks is.
+constexpr AnswerField memoryResource[] = {
+    {0, 4, number<&Printer::FN5YearResource>},
+    {4, 4, number<&Printer::FN30DayResource>},
+};
+
+void markingMemory(Printer& printer, const Answer& answer) {
+    printer.FNMarkingFillPercentage = answer.payload.size() > 8 ? answer.payload[8] : -1;
+}
+
 constexpr AnswerLayout layouts[] = {
     {.first = 0xFF01, .least = 30, .fields = state},
+    {.first = 0xFF03, .least = 5, .fields = expirationTime},
     {.first = 0xFF04, .least = 17, .fields = storageVersion},
     {.first = 0xFF06, .least = 8, .fields = registrationReport},
     {.first = 0xFF09, .least = 48, .more = registrationRest, .fields = registration},
@@ -202,6 +220,7 @@ constexpr AnswerLayout layouts[] = {
      .more = registrationRest,
      .fields = registration,
      .special = paddedTaxpayerNumber},
+    {.first = 0xFF63, .least = 8, .fields = memoryResource, .special = markingMemory},
 };
 
 }  // namespace

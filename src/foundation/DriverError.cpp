@@ -11,4 +11,9 @@ EDriverError InvalidProperty(std::string_view name) {
     return {result::InvalidProperty, Format(GetRes(text::InvalidProperty), name)};
 }
 
+EDriverError InvalidPropertyLength(std::string_view name, int least, int most) {
+    return {result::InvalidProperty,
+            Format(GetRes(text::InvalidPropertyLength), name, least, most)};
+}
+
 }  // namespace talvex

@@ -44,5 +44,6 @@ class EDriverError : public std::runtime_error {
 
 // -9, naming the property as the host knows it.
 EDriverError InvalidProperty(std::string_view name);
+EDriverError InvalidPropertyLength(std::string_view name, int least, int most);
 
 }  // namespace talvex

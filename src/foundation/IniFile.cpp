@@ -23,12 +23,6 @@ IniFile::Entry entryOf(std::string_view line) {
     return {std::string(key), std::string(trim(line.substr(sign + 1)))};
 }
 
-std::string_view withoutQuotes(std::string_view value) {
-    const bool quoted = value.size() > 1 && value.front() == value.back() &&
-                        (value.front() == '"' || value.front() == '\'');
-    return quoted ? value.substr(1, value.size() - 2) : value;
-}
-
 // Works on sections and on their entries, which name themselves by the given member.
 template <class Items, class Member>
 auto findNamed(Items& items, Member member, std::string_view name) {
@@ -38,6 +32,12 @@ auto findNamed(Items& items, Member member, std::string_view name) {
 }
 
 }  // namespace
+
+std::string_view IniFile::Entry::Text() const {
+    const bool quoted = value.size() > 1 && value.front() == value.back() &&
+                        (value.front() == '"' || value.front() == '\'');
+    return quoted ? std::string_view(value).substr(1, value.size() - 2) : value;
+}
 
 IniFile IniFile::Load(const Path& file) {
     const TextLines text = ReadTextLines(file);
@@ -71,7 +71,7 @@ std::optional<std::string> IniFile::ReadString(std::string_view section,
     if (found == sections_.end()) return std::nullopt;
     const auto entry = findNamed(found->entries, &Entry::key, key);
     if (entry == found->entries.end()) return std::nullopt;
-    return std::string(withoutQuotes(entry->value));
+    return std::string(entry->Text());
 }
 
 std::int32_t IniFile::ReadInteger(std::string_view section, std::string_view key,

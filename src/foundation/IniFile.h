@@ -17,6 +17,8 @@ class IniFile {
     struct Entry {
         std::string key;  // empty for a comment and whatever else is not a setting
         std::string value;
+
+        std::string_view Text() const;  // the value without a pair of quotes around it
     };
     struct Section {
         std::string name;

@@ -91,6 +91,8 @@ void TLogFile::Write(LogLevel level, std::string_view text) try {
     // Without memory for a line there is none.
 }
 
+thread_local bool HiddenDumps::active = false;
+
 void TLogger::write(LogLevel level, fmt::string_view format, fmt::format_args args) const try {
     if (!Logger().Enabled()) return;
     Logger().Write(level, fmt::format("{} {}", name_, fmt::vformat(format, args)));
@@ -110,7 +112,7 @@ void TLogger::WriteData(std::string_view title, ByteView data,
         std::string line(title);
         const std::size_t end = std::min(next + bytesPerLine, data.size());
         for (; next < end; ++next) {
-            const bool secret = next < hidden.size() && hidden[next];
+            const bool secret = HiddenDumps::Active() || (next < hidden.size() && hidden[next]);
             line += ' ';
             line += secret ? "*" : StrToHex(data.subspan(next, 1));
         }

@@ -47,6 +47,22 @@ class TLogFile {
 
 TLogFile& Logger();  // lives as long as the process
 
+// While one with a true value lives, the dumps of its thread show no bytes: the answer that is on
+// its way holds a secret, and every protocol writes down what comes in.
+class HiddenDumps {
+  public:
+    explicit HiddenDumps(bool hide) : before_(std::exchange(active, active || hide)) {}
+    ~HiddenDumps() { active = before_; }
+    HiddenDumps(const HiddenDumps&) = delete;
+    HiddenDumps& operator=(const HiddenDumps&) = delete;
+
+    static bool Active() { return active; }
+
+  private:
+    static thread_local bool active;
+    bool before_;
+};
+
 class TLogger {
   public:
     explicit TLogger(std::string name) : name_(std::move(name)) {}

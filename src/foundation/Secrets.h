@@ -12,9 +12,6 @@ inline constexpr std::int32_t DefaultOperatorPassword = 1;
 inline constexpr std::int32_t DefaultTaxPassword = 1;
 inline constexpr std::int32_t DefaultSysPassword = 30;
 
-// The register's settings table that holds the passwords of its operators and administrators.
-inline constexpr int PasswordTable = 2;
-
 // Keys are values of the user's settings under SOFTWARE\Veltaria\Talvex\Keys, 16 bytes each. One
 // that is missing is made of random bytes when it is first needed. Files of another installation,
 // the update service and the register's encryption are understood once their values are entered

@@ -2,6 +2,8 @@
 
 #include <system_error>
 
+#include <talvex/client.h>
+
 #include "foundation/CodePage.h"
 
 namespace talvex {
@@ -9,6 +11,14 @@ namespace talvex {
 namespace {
 
 constexpr std::string_view utf8Mark = "\xEF\xBB\xBF";
+constexpr std::string_view lowFirstMark = "\xFF\xFE", highFirstMark = "\xFE\xFF";
+
+std::string textOfUtf16(ByteView data, bool highFirst) {
+    std::u16string text;
+    for (std::size_t i = 0; i + 1 < data.size(); i += 2)
+        text += static_cast<char16_t>(data[i + highFirst] | data[i + !highFirst] << 8);
+    return toUtf8(text);
+}
 
 Bytes dataOf(const Path& file) try {
     return readFile(file);
@@ -22,9 +32,14 @@ Bytes dataOf(const Path& file) try {
 TextLines ReadTextLines(const Path& file) {
     const Bytes data = dataOf(file);
     TextLines result;
-    result.isUtf8 = charactersOf(data).starts_with(utf8Mark);
-    const std::string text = result.isUtf8 ? std::string(charactersOf(data).substr(utf8Mark.size()))
-                                           : decode(data, AnsiPage);
+    const std::string_view characters = charactersOf(data);
+    const bool highFirst = characters.starts_with(highFirstMark);
+    const bool isUtf16 = highFirst || characters.starts_with(lowFirstMark);
+    result.isUtf8 = isUtf16 || characters.starts_with(utf8Mark);
+    const std::string text =
+        isUtf16         ? textOfUtf16(ByteView(data).subspan(lowFirstMark.size()), highFirst)
+        : result.isUtf8 ? std::string(characters.substr(utf8Mark.size()))
+                        : decode(data, AnsiPage);
     for (std::size_t start = 0; start < text.size();) {
         const std::size_t end = std::min(text.find_first_of("\r\n", start), text.size());
         result.lines.push_back(text.substr(start, end - start));
@@ -36,11 +51,9 @@ TextLines ReadTextLines(const Path& file) {
 void WriteTextLines(const Path& file, const TextLines& text, Access access) {
     std::string joined;
     for (const auto& line : text.lines) joined.append(line).append("\r\n");
-    if (text.isUtf8) {
-        replaceFile(file, bytesOf(std::string(utf8Mark) + joined), access);
-    } else {
-        replaceFile(file, encode(joined, AnsiPage), access);
-    }
+    const Bytes bytes = encode(joined, AnsiPage);
+    const bool fits = !text.isUtf8 && decode(bytes, AnsiPage) == joined;
+    replaceFile(file, fits ? bytes : bytesOf(std::string(utf8Mark) + joined), access);
 }
 
 }  // namespace talvex

@@ -16,6 +16,10 @@ inline constexpr std::string_view PortUnavailable = "СOM порт недост�
 inline constexpr std::string_view PortBusy = "СOM порт занят другим приложением";
 inline constexpr std::string_view AnswerLength = "Неверная длина ответа";
 inline constexpr std::string_view InvalidProperty = "Неверное значение свойства %s.";
+inline constexpr std::string_view InvalidPropertyLength =
+    "Неверное значение свойства %s. Допустимая длина: %d..%d";
+inline constexpr std::string_view InvalidFieldValue = "Неверное значение поля";
+inline constexpr std::string_view AllowedValues = "Допустимые значения";
 inline constexpr std::string_view NotSupported = "Не поддерживается в данной версии драйвера";
 inline constexpr std::string_view NoDialogs =
     "Окно не может быть показано: программа окон драйвера не установлена";
@@ -39,7 +43,6 @@ inline constexpr std::string_view ReadDevicesFailed = "Ошибка чтения
 inline constexpr std::string_view WriteDevicesFailed = "Ошибка записи устройств в реестр: ";
 inline constexpr std::string_view ErrorTextFailed = "Ошибка запроса описания ошибки";
 inline constexpr std::string_view ConnectionNotSupported = "Не  поддерживается";
-inline constexpr std::string_view AutoDetect = "Автоопределение";
 inline constexpr std::string_view Searching = "идет поиск...";
 inline constexpr std::string_view NothingFound = "не найдено";
 inline constexpr std::string_view Command = "Команда";

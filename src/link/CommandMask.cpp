@@ -13,6 +13,16 @@ struct Secret {
 
 constexpr std::uint8_t keyWrite[] = {0xFE, 0xE9};
 
+// Commands that read or write a table's field have the table behind the password, and the value
+// behind table, row and field.
+constexpr std::uint8_t readField = 0x1F, writeField = 0x1E, passwordTable = 2;
+constexpr std::size_t tablePosition = 5, valuePosition = 9;
+
+bool isForPasswordTable(ByteView command, std::uint8_t code) {
+    return command.size() > tablePosition && command[0] == code &&
+           command[tablePosition] == passwordTable;
+}
+
 Secret passwordOf(ByteView command) {
     if (command.empty()) return {};
     const int second = command.size() > 1 ? command[1] : -1;
@@ -49,8 +59,12 @@ LoggedFrame withoutSecrets(ByteView frame, std::size_t start, std::size_t length
     const std::size_t begin = std::min(start + secret.position, frame.size());
     const std::size_t end = std::min(begin + secret.length, frame.size());
     std::fill(logged.hidden.begin() + begin, logged.hidden.begin() + end, true);
-    std::fill(logged.hidden.begin() + start + length, logged.hidden.end(), true);
+    const bool writesPassword = isForPasswordTable(command, writeField);
+    const std::size_t rest = start + (writesPassword ? std::min(valuePosition, length) : length);
+    std::fill(logged.hidden.begin() + rest, logged.hidden.end(), true);
     return logged;
 }
+
+bool asksForSecrets(ByteView command) { return isForPasswordTable(command, readField); }
 
 }  // namespace talvex

@@ -97,7 +97,7 @@ void TRemoteDriver::Send(TCommandRec& command) {
     IRemoteServer& remote = server();
     std::vector<RemoteValue> exchange = {command.Timeout, toHex(command.Command), 0};
     const std::string answer = textIn(remote.Call("SendData", exchange));
-    logger_.Debug("<- ({})", answer);
+    logger_.Debug("<- ({})", HiddenDumps::Active() ? "***" : answer);
     // A failed exchange carries what went over the line as well.
     command.Answer = fromHex(answer);
     command.RxData = fromHex(textIn(remote.Get("RawAnswer")));

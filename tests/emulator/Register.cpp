@@ -22,6 +22,17 @@ bool beginsWith(const Bytes& bytes, const Bytes& start) {
     return bytes.size() >= start.size() && std::equal(start.begin(), start.end(), bytes.begin());
 }
 
+const Bytes* longestEntry(const std::map<Bytes, Bytes>& answers, const Bytes& command) {
+    const Bytes* best = nullptr;
+    std::size_t length = 0;
+    for (const auto& [start, answer] : answers) {
+        if (!beginsWith(command, start) || start.size() < length) continue;
+        best = &answer;
+        length = start.size();
+    }
+    return best;
+}
+
 }  // namespace
 
 Register::Register() {
@@ -37,6 +48,7 @@ Register::Register() {
            "11 00 1E 31 30 26 02 01 02 17 01 05 00 D3 03 04 00 00 "
            "31 30 01 00 01 02 17 19 0C 1A 0C 00 00 01 4E 61 "
            "BC 00 07 00 00 08 01 05 87 83 07 CB 01 00");
+    ownAnswers_.swap(answers_);
 }
 
 Register::~Register() {
@@ -122,6 +134,11 @@ void Register::answer(const std::string& command, const std::string& answer) {
     answers_[fromHex(command)] = fromHex(answer);
 }
 
+void Register::use(Program program) {
+    const std::lock_guard guard(mutex_);
+    program_ = std::move(program);
+}
+
 void Register::misbehave(const std::string& command, Fault fault, int amount, int occurrence) {
     const std::lock_guard guard(mutex_);
     mishaps_.push_back({fromHex(command), fault, amount, occurrence});
@@ -193,14 +210,10 @@ Bytes Register::execute(const Bytes& command) {
 
 Bytes Register::perform(const Bytes& command) {
     executed_.push_back(command);
-    const Bytes* best = nullptr;
-    std::size_t length = 0;
-    for (const auto& [start, answer] : answers_) {
-        if (!beginsWith(command, start) || start.size() < length) continue;
-        best = &answer;
-        length = start.size();
-    }
-    if (best) return *best;
+    if (const Bytes* given = longestEntry(answers_, command)) return *given;
+    if (program_)
+        if (const auto made = program_(command)) return *made;
+    if (const Bytes* own = longestEntry(ownAnswers_, command)) return *own;
     Bytes refusal = {command[0]};
     if (command[0] == 0xFF && command.size() > 1) refusal.push_back(command[1]);
     refusal.push_back(0x37);

@@ -9,6 +9,7 @@
 #include <list>
 #include <map>
 #include <mutex>
+#include <optional>
 #include <string>
 #include <thread>
 #include <vector>
@@ -57,6 +58,10 @@ class Register {
     // longest entry counts; a command without one gets error 0x37.
     void answer(const std::string& command, const std::string& answer);
 
+    // Answers the other commands before the register's own answers do; nothing for one it lacks.
+    using Program = std::function<std::optional<Bytes>(const Bytes& command)>;
+    void use(Program program);
+
     // The `occurrence`-th command from now on that begins so goes wrong.
     void misbehave(const std::string& command, Fault fault, int amount = 0, int occurrence = 1);
     void fallSilent(bool silent);  // no reaction to anything
@@ -96,6 +101,8 @@ class Register {
 
     mutable std::mutex mutex_;
     std::map<Bytes, Bytes> answers_;
+    std::map<Bytes, Bytes> ownAnswers_;  // without a test or a program that know better
+    Program program_;
     std::vector<Mishap> mishaps_;
     std::vector<Bytes> executed_;
     std::size_t taken_ = 0;  // of them

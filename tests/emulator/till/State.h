@@ -1,0 +1,43 @@
+// Everything that a till remembers, and what all its commands have in common.
+#pragma once
+
+#include <optional>
+
+#include "emulator/till/Clock.h"
+#include "emulator/till/Counters.h"
+#include "emulator/till/Storage.h"
+#include "emulator/till/Tape.h"
+
+namespace emulator {
+
+struct Shift {
+    bool open = false;
+    int number = 0;  // the last one when none is open
+    Clock openedAt{};
+    int receipts = 0;
+};
+
+struct State {
+    int operatorNumber = 0;  // who gave the command that is being carried out
+    Clock clock = std::chrono::sys_days(std::chrono::year(2026) / 12 / 25) + std::chrono::hours(12);
+    std::optional<std::chrono::sys_days> unconfirmedDate;
+
+    Tables tables;
+    Counters counters;
+    Tape tape;
+    Storage storage;
+    bool keepsSending = false;
+    Shift shift;
+    std::optional<Receipt> receipt;
+    bool textDocument = false;
+    Bytes loaded;  // in blocks, for the command that needs it
+
+    bool shiftTooLong() const;  // 24 hours
+    int mode() const;           // as the status tells it
+
+    void beginDocument(const std::string& title);
+    int endDocument();  // gives its number
+    void endDocument(const Signed& document);
+};
+
+}  // namespace emulator
