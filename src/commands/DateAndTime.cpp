@@ -1,12 +1,22 @@
-// The register's clock: setting it, and its time as text.
+// The register's clock: setting it, the time zone it stands in, and its time as text.
 
 #include <fmt/format.h>
 
 #include "commands/FiscalPrinter.h"
+#include "commands/Kept.h"
 #include "foundation/DriverError.h"
+#include "foundation/Secrets.h"
 #include "platform/Date.h"
+#include "platform/Machine.h"
 
 namespace talvex {
+
+namespace {
+
+// The register's numbers begin with UTC+2. It has none for the west and for halves of an hour.
+int zoneOf(int minutesEast) { return minutesEast % 60 == 0 ? minutesEast / 60 - 1 : 0; }
+
+}  // namespace
 
 int TFiscalPrinter::SetDate() { return Send(Cmd(0x22).Password().Date(FECRDate)); }
 int TFiscalPrinter::ConfirmDate() { return Send(Cmd(0x23).Password().Date(FECRDate)); }
@@ -15,6 +25,20 @@ int TFiscalPrinter::SetTime() {
     const DateTime time = fromDate(FECRTime).value_or(DateTime{});
     return Send(
         Cmd(0x21).Password().Number(time.hour, 1).Number(time.minute, 1).Number(time.second, 1));
+}
+
+int TFiscalPrinter::WriteTimeZone() try {
+    constexpr int easternmost = 11, modelWithOtherTables = 152;
+    const int zone = FTimeZone ? FTimeZone : zoneOf(minutesEastOfUTC());
+    if (zone < 1 || zone > easternmost) return InvalidParam("TimeZone");
+    GetPrinterModel();
+    const bool isOther = FUModel == modelWithOtherTables;
+    const Kept password(FPassword);
+    Set_Password(DefaultSysPassword);
+    WriteTableInt(isOther ? 18 : 17, 1, isOther ? 25 : 63, zone);
+    return ClearResult();
+} catch (const std::exception& error) {
+    return HandleException(error);
 }
 
 std::string TFiscalPrinter::Get_TimeStr() const {

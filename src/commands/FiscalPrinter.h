@@ -311,6 +311,7 @@ class TFiscalPrinter : public TDriverState {
     int SetDate();
     int ConfirmDate();
     int SetTime();
+    int WriteTimeZone();  // into the register's settings: TimeZone, or for 0 the computer's
     std::string Get_TimeStr() const;
     void Set_TimeStr(const std::string& value);
 

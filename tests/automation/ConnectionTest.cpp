@@ -5,6 +5,8 @@
 
 #include "DeviceEnd.h"
 #include "automation/Host.h"
+#include "commands/TableWriter.h"
+#include "emulator/till/Till.h"
 
 using namespace talvex;
 using testing::HasSubstr;
@@ -47,6 +49,29 @@ TEST_F(Connection, ReachesARegisterByEveryRoad) {
     driver->Set_Connected(VARIANT_TRUE);
     driver->Get_Connected(&connected);
     EXPECT_EQ(connected, VARIANT_TRUE);
+}
+
+TEST_F(Connection, SettingsTablesHaveAnInterfaceOfTheirOwn) {
+    emulator::Till till(device);
+    connectTo(device.listen());
+    Ptr<ITableWriter> tables;
+    ASSERT_EQ(driver->QueryInterface(IID_ITableWriter, tables.receiveVoid()), S_OK);
+    tables->Set_TableNumber(4);
+    tables->Set_RowNumber(12);
+    tables->Set_FieldNumber(1);
+    LONG result = -1;
+    EXPECT_EQ(tables->ReadTable(&result), S_OK);
+    EXPECT_EQ(result, 0);
+    EXPECT_EQ(text(&ITalvex::Get_ValueOfFieldString), "ДОБРО ПОЖАЛОВАТЬ!");
+    tables->Set_ValueOfFieldString(String("Чай у дома").get());
+    EXPECT_EQ(tables->WriteTable(&result), S_OK);
+    EXPECT_EQ(result, 0) << resultText();
+    EXPECT_EQ(till.setting(4, 12, 1), "Чай у дома");
+
+    tables->Set_TableNumber(200);
+    EXPECT_EQ(tables->GetTableStruct(&result), S_OK);
+    EXPECT_EQ(number(&ITalvex::Get_ResultCode), result);
+    EXPECT_GT(result, 0);
 }
 
 TEST_F(Connection, ObjectsInOneProcessLiveApart) {

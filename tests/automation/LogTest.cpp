@@ -3,6 +3,7 @@
 #include <talvex/addin.h>
 
 #include "automation/Host.h"
+#include "emulator/till/Till.h"
 #include "foundation/CodePage.h"
 #include "platform/Files.h"
 
@@ -48,8 +49,8 @@ TEST_F(CallLog, ShowsNamesAndValues) {
 TEST_F(CallLog, HoldsNoPasswordOfAWholeRun) {
     constexpr LONG password = 87654321;
     const String digits("87654321");
-    device.answer("1F", "1F 00 B1 7F 39 05");
-    device.answer("1E", "1E 00");
+    emulator::Till till(device);
+    till.set(2, 30, 1, "87654321");
     device.answer("F3", "F3 00");
 
     driver->Set_Password(password);
@@ -80,8 +81,14 @@ TEST_F(CallLog, HoldsNoPasswordOfAWholeRun) {
     EXPECT_EQ(text(&ITalvex49::Get_RegistryParamValue), "87654321");
 
     driver->Set_TableNumber(2);
+    driver->Set_RowNumber(30);
+    EXPECT_EQ(call(&ITalvex::ReadTable), 0) << resultText();
+    EXPECT_THAT(text(&ITalvex::Get_ECROutput), HasSubstr("B1 7F 39 05"));
+    EXPECT_EQ(number(&ITalvex::Get_ValueOfFieldInteger), password);
+    EXPECT_EQ(text(&ITalvex::Get_ValueOfFieldString), "87654321");
+    driver->Set_ValueOfFieldInteger(password);
     driver->Set_ValueOfFieldString(digits.get());
-    text(&ITalvex::Get_ValueOfFieldString);
+    EXPECT_EQ(call(&ITalvex::WriteTable), 0) << resultText();
     call(&ITalvex7::SaveParams);
     call(&ITalvex48::LoadParams);
 
