@@ -67,7 +67,7 @@ class TActiveXControl1C : public Dispatch<Interface>, public Others..., public A
   public:
     HRESULT QueryInterface(const IID& iid, void** object) override {
         if (!object) return E_POINTER;
-        *object = find(iid);
+        *object = interfaceFor(iid);
         if (*object) AddRef();
         return *object ? S_OK : E_NOINTERFACE;
     }
@@ -82,7 +82,7 @@ class TActiveXControl1C : public Dispatch<Interface>, public Others..., public A
     using AddinProtocol::AddinProtocol;
 
     // The pointer that serves an interface, or null.
-    virtual void* find(const IID& iid) {
+    virtual void* interfaceFor(const IID& iid) {
         if (iid == IID_IUnknown || iid == IID_IDispatch) return static_cast<Interface*>(this);
         if (iid == IID_ILanguageExtender) return static_cast<ILanguageExtender*>(this);
         if (iid == IID_IInitDone) return static_cast<IInitDone*>(this);

@@ -66,11 +66,11 @@ const TDispMembers& TVXTalvex::members() const {
     return members;
 }
 
-void* TVXTalvex::find(const IID& iid) {
+void* TVXTalvex::interfaceFor(const IID& iid) {
     if (std::find(std::begin(chain), std::end(chain), iid) != std::end(chain))
         return static_cast<ITalvex49*>(this);
     if (iid == IID_ITableWriter) return static_cast<ITableWriter*>(this);
-    return TActiveXControl1C::find(iid);
+    return TActiveXControl1C::interfaceFor(iid);
 }
 
 bool TVXTalvex::IsMethodSupported() {

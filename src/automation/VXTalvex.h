@@ -31,7 +31,7 @@ class TVXTalvex final : public TActiveXControl1C<ITalvex49, ITableWriter> {
   protected:
     TypeInfo& typeInfo() const override;
     const TDispMembers& members() const override;
-    void* find(const IID& iid) override;
+    void* interfaceFor(const IID& iid) override;
 
   private:
     TVXTalvex();

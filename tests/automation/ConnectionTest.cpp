@@ -77,7 +77,7 @@ TEST_F(Connection, SettingsTablesHaveAnInterfaceOfTheirOwn) {
 TEST_F(Connection, ObjectsInOneProcessLiveApart) {
     emulator::Register second;
     connectTo(device.listen());
-    const auto first = std::exchange(driver, createDriver());
+    auto first = std::exchange(driver, createDriver());
     connectTo(second.listen());
     second.answer("13", "13 37");
     EXPECT_EQ(call(&ITalvex::Beep), 0x37);
@@ -86,6 +86,11 @@ TEST_F(Connection, ObjectsInOneProcessLiveApart) {
     EXPECT_EQ(result, 0);
     EXPECT_EQ(number(&ITalvex::Get_ResultCode), 0x37);
     EXPECT_EQ(device.executed("13"), 1);
+
+    first = {};
+    EXPECT_EQ(callLibrary("DllCanUnloadNow"), S_FALSE);
+    driver = {};
+    EXPECT_EQ(callLibrary("DllCanUnloadNow"), S_OK);
 }
 
 TEST_F(Connection, SettingsOutliveTheProgram) {

@@ -134,9 +134,7 @@ TEST_F(Host, ReadsBackWhatItWrote) {
 }
 
 TEST_F(Host, CanUndoTheRegistration) {
-    EXPECT_EQ(callLibrary("DllCanUnloadNow"), S_FALSE);
     driver = {};
-    EXPECT_EQ(callLibrary("DllCanUnloadNow"), S_OK);
     EXPECT_EQ(callLibrary("DllUnregisterServer"), S_OK);
     EXPECT_THROW(create<ITalvex49>("Addin.VXTalvex", IID_ITalvex49), std::runtime_error);
     Ptr<IUnknown> object;
