@@ -9,6 +9,12 @@
 
 namespace talvex {
 
+namespace {
+
+constexpr double mostQuantity = 200'000'000;
+
+}  // namespace
+
 Command::Command(TFiscalPrinter& printer, std::uint16_t code) : printer_(printer) {
     bytes_.reserve(64);
     if (code > 0xFF) bytes_.push_back(static_cast<std::uint8_t>(code >> 8));
@@ -25,6 +31,43 @@ Command& Command::Money(const Currency& property) {
     } catch (const EDriverError& error) {
         return Fail(error);  // the register did not tell its money units
     }
+}
+
+Command& Command::Quantity() {
+    if (failure_) return *this;
+    try {
+        return scaled(printer_.Quantity, 0, mostQuantity, printer_.GetQuantityFactor(), 5);
+    } catch (const EDriverError& error) {
+        return Fail(error);
+    }
+}
+
+Command& Command::Quantity6() { return scaled(printer_.Quantity, 0, mostQuantity, 1e6, 6); }
+
+Command& Command::Price() {
+    if (failure_) return *this;
+    try {
+        constexpr std::int64_t most = (std::int64_t{1} << 39) - 1;
+        return checked(&printer_.Price, printer_.ToMoneyUnits(printer_.Price), -most - 1, most, 5);
+    } catch (const EDriverError& error) {
+        return Fail(error);
+    }
+}
+
+Command& Command::Taxes() {
+    return Byte(printer_.Tax1).Byte(printer_.Tax2).Byte(printer_.Tax3).Byte(printer_.Tax4);
+}
+
+Command& Command::Percent(const double& property) { return scaled(property, -100, 100, 100, 2); }
+
+Command& Command::PrintText(std::size_t width) {
+    constexpr std::size_t longestCommand = 253;
+    constexpr int firstModel = 1;
+    Bytes text = printer_.StrToDevice(printer_.StringForPrinting);
+    const std::size_t room = longestCommand - std::min(bytes_.size(), longestCommand);
+    const std::size_t most = printer_.FModel == firstModel ? width : std::max(room, width);
+    text.resize(std::clamp(text.size(), width, most));
+    return Data(text);
 }
 
 Command& Command::Text(std::string_view text, std::size_t size) {
@@ -52,6 +95,14 @@ Command& Command::CheckLength(const std::string& property, int least, int most) 
 Command& Command::Fail(EDriverError error) {
     if (!failure_) failure_ = std::move(error);
     return *this;
+}
+
+// The comparison also refuses what is no number.
+Command& Command::scaled(const double& property, double least, double most, double factor,
+                         int size) {
+    if (!(property >= least && property <= most))
+        return Fail(InvalidProperty(printer_.nameOfProperty(&property)));
+    return Number(Round2(property * factor), size);
 }
 
 Command& Command::checked(const void* property, std::int64_t value, std::int64_t least,

@@ -47,6 +47,18 @@ class Command {
     Command& Money(const Currency& property);
     Command& Money(const Currency&& property) = delete;
 
+    // The items of a receipt. Quantity in thousandths, or with six decimals in 6 bytes; Price may
+    // be negative; the taxes are the four groups, a byte each.
+    Command& Quantity();
+    Command& Quantity6();
+    Command& Price();
+    Command& Taxes();
+    Command& Percent(const double& property);  // hundredths, 2 bytes
+
+    // StringForPrinting as the last field: at least `width` bytes, filled with zeros, and as much
+    // more as the command has room for, or exactly `width` on registers of model 1.
+    Command& PrintText(std::size_t width = 40);
+
     // Text in the register's code page, exactly this many bytes: cut, or filled with zeros.
     Command& Text(std::string_view text, std::size_t size);
 
@@ -63,6 +75,7 @@ class Command {
     const std::optional<EDriverError>& failure() const { return failure_; }
 
   private:
+    Command& scaled(const double& property, double least, double most, double factor, int size);
     Command& checked(const void* property, std::int64_t value, std::int64_t least,
                      std::int64_t most, int size);
 

@@ -301,6 +301,10 @@ class TFiscalPrinter : public TDriverState {
     Bytes GetRNMBin() const;
     Bytes GetRNMBCD() const;
 
+    // Authorization
+    Bytes GetAuthKey();
+    void KeepRandomSequence(ByteView bytes);  // the register's challenge
+
     // Receipts
     int CancelCheck();
     int ContinuePrint();
@@ -343,6 +347,7 @@ class TFiscalPrinter : public TDriverState {
 
     // Sending.cpp: the road of a command
     int Send(const ::talvex::Command& command);
+    int SendAuth(const ::talvex::Command& command);  // one that makes a fiscal document
     int DoSend(const Bytes& command);
     int SendCommand(const Bytes& command);
     TCommandRec announce(const Bytes& command) const;
@@ -407,6 +412,7 @@ class TFiscalPrinter : public TDriverState {
     bool ownErrorRequest_ = false;  // the host asks for the text of an error itself
     bool asksForAllTotals_ = false;
     std::string failedInput_, failedOutput_;
+    Bytes randomSequence_, savedAuthKey_;
     std::string knownSerialNumber_;  // as the register's last status had it
 
     TDriverPlugins plugins_;
