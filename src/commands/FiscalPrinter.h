@@ -22,6 +22,7 @@
 #include "commands/FieldStruct.h"
 #include "commands/IdleTimer.h"
 #include "commands/Plugin.h"
+#include "foundation/DriverError.h"
 #include "foundation/Log.h"
 #include "foundation/PrinterModels.h"
 #include "foundation/Translation.h"
@@ -104,8 +105,8 @@ class TFiscalPrinter : public TDriverState {
     int GetParamLD();
     int SetParamLD();
     int GetCountLD() { return ClearResult(); }
-    int GetFreeLDNumber();
-    int Get_LDCount();
+    int GetFreeLDNumber() const { return devices_.GetFreeNumber(); }
+    int Get_LDCount() const { return devices_.Count(); }
 
     // The port
     int LockPort();
@@ -139,8 +140,8 @@ class TFiscalPrinter : public TDriverState {
     const std::string& Get_ComputerName() const { return connectionParams_.ComputerName; }
     int GetSaveSettingsType() const;
     void SetSaveSettingsType(int value);
-    int LoadParams(bool withDevices = true);
-    int SaveParams(bool withDevices = true);
+    int LoadParams();
+    int SaveParams();
     int ReadParams();
     int ReadRegistryParam();
     int WriteRegistryParam();
@@ -153,6 +154,15 @@ class TFiscalPrinter : public TDriverState {
     void SetLogMaxFileCount(int value) { Logger().SetMaxFileCount(value); }
     int GetLogMaxFileSize() const { return Logger().MaxFileSize(); }
     void SetLogMaxFileSize(int value) { Logger().SetMaxFileSize(value); }
+    // Older hosts set these; there is one log for everything, and no limit but LogMaxFileSize.
+    bool GetComLogOnlyErrors() const { return false; }
+    void SetComLogOnlyErrors(bool) {}
+    bool GetLogCommands() const { return false; }
+    void SetLogCommands(bool) {}
+    bool GetLogMethods() const { return false; }
+    void SetLogMethods(bool) {}
+    int GetLogFileMaxSize() const { return 0; }
+    void SetLogFileMaxSize(int) {}
 
     // What the register says of itself
     int GetShortECRStatus();
@@ -166,6 +176,9 @@ class TFiscalPrinter : public TDriverState {
     int SetSCPassword();
     int ReadErrorDescription();
     int SendLongData();
+    int ReadLoaderVersion();
+    int PlainTransferEnable();
+    int PlainTransferDisable();
     int Ping();
     bool GetCapGetShortECRStatus() const { return IsProtocolAtLeast(1, 2); }
     bool GetCapOpenCheck() const { return IsProtocolAtLeast(1, 2); }
@@ -175,6 +188,7 @@ class TFiscalPrinter : public TDriverState {
     std::string DeviceCodeDescription() const;
     std::string GetUCodePageText() const;
     std::string GetPollDescription() const;
+    DATE Get_IBMSessionDateTime() const { return ECRDateTimeToDateTime(FIBMSessionDate); }
     void LogIBMStatusBytes(bool isShort) const;
 
     // Text of the register, in the page that the settings name, up to its first zero byte.
