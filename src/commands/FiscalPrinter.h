@@ -382,6 +382,20 @@ class TFiscalPrinter : public TDriverState {
     void noteExchange(const TCommandRec& record, int code);
     int setResult(int code, std::string text);
 
+    // ReceiptCommands.cpp
+    int openShiftAndRegister(std::uint16_t operation);
+    int registerItem(std::uint16_t operation);
+    int adjust(std::uint16_t operation);
+    ::talvex::Command paidInFour(std::uint16_t operation);
+    ::talvex::Command addClosing(::talvex::Command command);
+    int opened(int code);
+    int closed(int code);
+    void noteReceipt(FunctionRef<void(IPrinterDriver&)> note);
+
+    // ExactPrice.cpp
+    int atExactPrice(int (TFiscalPrinter::*operation)());
+    void makeOnePiece();
+
     // Connecting.cpp
     int DoConnect();
     IPrinterDriver& GetDriver();
@@ -410,20 +424,6 @@ class TFiscalPrinter : public TDriverState {
     auto keepTableProperties();
     bool hasFieldSize() const;
     void addFieldValue(::talvex::Command& command) const;
-
-    // ReceiptCommands.cpp
-    int openShiftAndRegister(std::uint16_t operation);
-    int registerItem(std::uint16_t operation);
-    int adjust(std::uint16_t operation);
-    ::talvex::Command paidInFour(std::uint16_t operation);
-    ::talvex::Command addClosing(::talvex::Command command);
-    int opened(int code);
-    int closed(int code);
-    void noteReceipt(FunctionRef<void(IPrinterDriver&)> note);
-
-    // ExactPrice.cpp
-    int atExactPrice(int (TFiscalPrinter::*operation)());
-    void makeOnePiece();
 
     // Run work that may raise; what it throws becomes the result.
     int onDriver(FunctionRef<void(IPrinterDriver&)> work);

@@ -110,7 +110,6 @@ int TFiscalPrinter::SysAdminCancelCheck() {
 int TFiscalPrinter::CashIncome() { return Send(Cmd(0x50).Password().Money(Summ1)); }
 int TFiscalPrinter::CashOutcome() { return Send(Cmd(0x51).Password().Money(Summ1)); }
 int TFiscalPrinter::OpenDrawer() { return Send(Cmd(0x28).Password().Byte(DrawerNumber)); }
-int TFiscalPrinter::ContinuePrint() { return Send(Cmd(0xB0).Password()); }
 int TFiscalPrinter::RepeatDocument() { return Send(Cmd(0x8C).Password()); }
 
 int TFiscalPrinter::opened(int code) {

@@ -31,6 +31,7 @@ int TFiscalPrinter::GetEKLZCode1Status() { return Send(Cmd(0xAD).Password()); }
 
 int TFiscalPrinter::Ping() { return Send(Cmd(0xFEF2).Data(encode(URL, AnsiPage))); }
 
+int TFiscalPrinter::ContinuePrint() { return Send(Cmd(0xB0).Password()); }
 int TFiscalPrinter::ConfirmDate() { return Send(Cmd(0x23).Password().Date(FECRDate)); }
 
 int TFiscalPrinter::FNGetStatus() { return Send(Cmd(0xFF01).Password()); }
