@@ -60,6 +60,8 @@ Command& Command::Taxes() {
 
 Command& Command::Percent(const double& property) { return scaled(property, -100, 100, 100, 2); }
 
+Command& Command::TapeType() { return Number(printer_.GetTapeType(), 1); }
+
 Command& Command::PrintText(std::size_t width, std::size_t most) {
     constexpr int firstModel = 1;
     Bytes text = printer_.StrToDevice(printer_.StringForPrinting);

@@ -57,6 +57,8 @@ class Command {
     Command& Taxes();
     Command& Percent(const double& property);  // hundredths, 2 bytes
 
+    Command& TapeType();  // where to print, a byte
+
     // StringForPrinting, usually the last field: at least `width` bytes, filled with zeros, and as
     // much more as `most` and the command have room for, or exactly `width` on registers of
     // model 1.

@@ -173,6 +173,9 @@ void TFiscalPrinter::NoteSerialNumber(const std::string& value) {
     knownSerialNumber_ = value;
     if (!exchanged) return;
     FSummFactor = 0, FGetDeviceMetrics = FGetExDeviceMetrics = FGetPrinterModel = false;
+    defaultFont_ = printStringWidth_ = 0;
+    if (TLogicDevice* device = devices_.ItemByNumber(devices_.FActiveLDNumber))
+        device->FLDCharLineLength = 0;
     fieldStructs_.clear();
     ecrInfoCache_ = {};
 }

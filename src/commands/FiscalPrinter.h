@@ -332,12 +332,49 @@ class TFiscalPrinter : public TDriverState {
     // the result alone, and do nothing when it is a failure.
     void DrvOpenCheck();
     void DrvCloseCheck();
-    // Stand-ins
-    void UpdateStringForPrinting();
-    int GetCharLineLength();
-    int SafeOpenSession();
+    int SafeOpenSession();  // a stand-in
 
     // Printing
+    int PrintString();
+    int DoPrintString();  // one line, whatever WrapStrings says
+    int PrintWideString();
+    int PrintStringWithFont();
+    int PrintStringWithWrap();
+    int PrintText(const std::string& text, bool wrap);  // leaves StringForPrinting as it is
+    void UpdateStringForPrinting();                     // cuts it to ItemNameLength characters
+    int PrintDocumentTitle();
+    int PrintHeader();
+    int PrintCliche();
+    int PrintTrailer();
+    int FinishDocument();
+    int BeginDocument() { return ClearResult(); }
+    int EndDocument() { return ClearResult(); }
+    int OpenNonfiscalDocument();
+    int CloseNonfiscalDocument();
+    int PrintAttribute();
+    int FeedDocument();
+    void Feed(int lines);  // on the receipt's paper; waits a little for a busy printer
+    int CutCheck();
+    int OpenScreen();  // the presenter's shutter
+    int CloseScreen();
+    int PresenterKeep();
+    int PresenterPush();
+    int OutputReceipt();
+
+    // What waits to be printed
+    int PrintZReportInBuffer();
+    int PrintZReportFromBuffer();
+    int ReadPrintBufferLineNumber();
+    int ReadPrintBufferLine();
+    int ClearPrintBuffer();
+    int ReadReportBufferLine();
+    int ClearReportBuffer();
+
+    // Fonts. The last three raise what fails.
+    int GetFontMetrics();
+    int ReadDefaultFont();
+    int GetPrintStringWidth();  // characters of the default font, which FontType then names
+    int GetCharLineLength();    // characters of font 1; kept with the active logical device
 
     // Shifts, reports, registers, date and time
     int ConfirmDate();
@@ -425,6 +462,13 @@ class TFiscalPrinter : public TDriverState {
     bool hasFieldSize() const;
     void addFieldValue(::talvex::Command& command) const;
 
+    // Printing.cpp
+    int printLine(::talvex::Command command, std::size_t width);
+
+    // Fonts.cpp
+    int GetFontParams();
+    int charactersInLine();
+
     // Run work that may raise; what it throws becomes the result.
     int onDriver(FunctionRef<void(IPrinterDriver&)> work);
     int guarded(FunctionRef<void()> work);
@@ -448,6 +492,7 @@ class TFiscalPrinter : public TDriverState {
     const IFirmwareUpdate* firmwareUpdate_ = nullptr;
     bool ownErrorRequest_ = false;  // the host asks for the text of an error itself
     bool asksForAllTotals_ = false;
+    int defaultFont_ = 0, printStringWidth_ = 0;  // 0 until asked
     std::string failedInput_, failedOutput_;
     Bytes randomSequence_, savedAuthKey_;
     std::string knownSerialNumber_;  // as the register's last status had it
