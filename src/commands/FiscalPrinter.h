@@ -23,6 +23,7 @@
 #include "commands/IdleTimer.h"
 #include "commands/Plugin.h"
 #include "foundation/DriverError.h"
+#include "foundation/Format.h"
 #include "foundation/Log.h"
 #include "foundation/PrinterModels.h"
 #include "foundation/Translation.h"
@@ -308,8 +309,45 @@ class TFiscalPrinter : public TDriverState {
     void KeepRandomSequence(ByteView bytes);  // the register's challenge
 
     // Receipts
+    int OpenCheck();
+    int Sale();
+    int Sale2();  // without opening a shift
+    int Buy();
+    int ReturnSale();
+    int ReturnBuy();
+    int Storno();
+    int SaleEx();  // as one piece, at quantity times price
+    int BuyEx();
+    int ReturnSaleEx();
+    int ReturnBuyEx();
+    int StornoEx();
+    int ExcisableOperation();
+    int Discount();
+    int Charge();
+    int StornoDiscount();
+    int StornoCharge();
+    int CheckSubTotal();
+    int CloseCheck();
+    int CloseCheckEx();
+    int CloseCheckWithKPK();
     int CancelCheck();
+    int SysAdminCancelCheck();
+    int CashIncome();
+    int CashOutcome();
+    int OpenDrawer();
     int ContinuePrint();
+    int RepeatDocument();
+    int MasterPayClearBuffer();
+    int MasterPayAddTextBlock();
+    int MasterPayCreateMac();
+    std::string GetSumm1AsString() const { return Format("%s", Summ1); }
+    std::string GetSumm2AsString() const { return Format("%s", Summ2); }
+    std::string GetSumm3AsString() const { return Format("%s", Summ3); }
+    std::string GetSumm4AsString() const { return Format("%s", Summ4); }
+    // After a command that opened or closed a receipt: a remote server wants to know. They leave
+    // the result alone, and do nothing when it is a failure.
+    void DrvOpenCheck();
+    void DrvCloseCheck();
 
     // Printing
     int PrintString();
@@ -443,6 +481,20 @@ class TFiscalPrinter : public TDriverState {
     void callHooks(std::uint16_t code, void (TDriverPlugins::*hook)(std::uint16_t));
     void noteExchange(const TCommandRec& record, int code);
     int setResult(int code, std::string text);
+
+    // ReceiptCommands.cpp
+    int openShiftAndRegister(std::uint16_t operation);
+    int registerItem(std::uint16_t operation);
+    int adjust(std::uint16_t operation);
+    ::talvex::Command paidInFour(std::uint16_t operation);
+    ::talvex::Command addClosing(::talvex::Command command);
+    int opened(int code);
+    int closed(int code);
+    void noteReceipt(FunctionRef<void(IPrinterDriver&)> note);
+
+    // ExactPrice.cpp
+    int atExactPrice(int (TFiscalPrinter::*operation)());
+    void makeOnePiece();
 
     // Connecting.cpp
     int DoConnect();

@@ -38,7 +38,6 @@ int TFiscalPrinter::ReadLoaderVersion() { return Send(Cmd(0xFEEC).Number(0, 4));
 int TFiscalPrinter::PlainTransferEnable() { return Send(Cmd(0xFE05)); }
 int TFiscalPrinter::PlainTransferDisable() { return Send(Cmd(0xFE06)); }
 
-int TFiscalPrinter::CancelCheck() { return Send(Cmd(0x88).Password()); }
 int TFiscalPrinter::ContinuePrint() { return Send(Cmd(0xB0).Password()); }
 
 int TFiscalPrinter::FNGetStatus() { return Send(Cmd(0xFF01).Password()); }
