@@ -1,5 +1,5 @@
-// A shop's program on the morning of its first day: it finds the register, gets to know it, and
-// leaves everything set up for the next start.
+// A shop's program on its first day: it finds the register, gets to know it, leaves everything set
+// up for the next start, and sells.
 //
 //     shop SERIAL-DEVICE ADDRESS PORT
 
@@ -65,6 +65,30 @@ void changeWelcome(const Register& till, const char* welcome) {
     std::cout << "\", now with \"" << till.text(&ITalvex::Get_ValueOfFieldString) << "\"\n";
 }
 
+constexpr CURRENCY roubles(int amount) { return {amount * 10'000}; }
+
+// A whole day with one customer.
+void sell(const Register& till) {
+    till.run(&ITalvex::Connect);
+    till.run(&ITalvex45::OpenSession);
+    till->Set_StringForPrinting(String("Чай зелёный").get());
+    till->Set_Quantity(2);
+    till->Set_Price(roubles(120));
+    till->Set_Department(1);
+    till.run(&ITalvex::Sale);
+    till->Set_StringForPrinting(String("Скидка").get());
+    till->Set_Summ1(roubles(15));
+    till.run(&ITalvex::Discount);
+    till->Set_StringForPrinting(String("Спасибо за покупку!").get());
+    till->Set_Summ1(roubles(300));
+    till.run(&ITalvex::CloseCheck);
+    CURRENCY change = {};
+    till->Get_Change(&change);
+    std::cout << "Sold tea; change: " << change.int64 / 10'000 << "\n";
+    till.run(&ITalvex48::WaitForPrinting);
+    till.run(&ITalvex::PrintReportWithCleaning);
+}
+
 }  // namespace
 
 int main(int count, char** arguments) try {
@@ -103,7 +127,9 @@ int main(int count, char** arguments) try {
     till.run(&ITalvex7::SaveParams);
 
     // Any program that starts from now on finds the register at once.
-    greet(Register(), "After a new start");
+    const Register next;
+    greet(next, "After a new start");
+    sell(next);
     return 0;
 } catch (const std::exception& error) {
     std::cerr << error.what() << "\n";
