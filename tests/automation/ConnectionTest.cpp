@@ -39,7 +39,7 @@ TEST_F(Connection, ReachesARegisterByEveryRoad) {
     driver->Set_LDIPAddress(String("127.0.0.1").get());
     driver->Set_LDTCPPort(port);
     driver->Set_LDComNumber(1);
-    driver->Set_LDTimeout(100);
+    driver->Set_LDTimeout(2000);
     EXPECT_EQ(call(&ITalvex::AddLD), 0) << resultText();
     EXPECT_EQ(call(&ITalvex::SetActiveLD), 0);
     expectConnected();

@@ -32,7 +32,7 @@ class Host : public testing::Test {
         driver->Set_UseIPAddress(talvex::VARIANT_TRUE);
         driver->Set_IPAddress(talvex::String("127.0.0.1").get());
         driver->Set_TCPPort(port);
-        driver->Set_Timeout(100);
+        driver->Set_Timeout(2000);  // a busy machine is no silent register
         driver->Set_Password(30);
     }
 

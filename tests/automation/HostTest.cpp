@@ -32,6 +32,7 @@ TEST_F(Host, LearnsWhyNothingBeeped) {
     EXPECT_THAT(resultText(), testing::HasSubstr("Connection refused"));
 
     connectTo(device.listen());
+    driver->Set_Timeout(100);
     device.fallSilent(true);
     EXPECT_EQ(call(&ITalvex::Beep), -1);
     EXPECT_EQ(resultText(), "Нет связи");
