@@ -45,7 +45,10 @@ IPrinterDriver& TFiscalPrinter::GetDriver() {
     return *connection_;
 }
 
-void TFiscalPrinter::dropConnection() { connection_.reset(); }
+void TFiscalPrinter::dropConnection() {
+    const std::lock_guard guard(sendLock_);
+    connection_.reset();
+}
 
 int TFiscalPrinter::onDriver(FunctionRef<void(IPrinterDriver&)> work) try {
     const std::lock_guard guard(sendLock_);

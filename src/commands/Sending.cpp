@@ -15,6 +15,7 @@
 #include "foundation/Texts.h"
 #include "foundation/Vocabulary.h"
 #include "link/CommandMask.h"
+#include "link/SerialPort.h"
 
 namespace talvex {
 
@@ -263,6 +264,8 @@ void TFiscalPrinter::noteExchange(const TCommandRec& record, int code) {
 
 int TFiscalPrinter::HandleException(const std::exception& error) {
     logger_.Error("Handle Exception {}", error.what());
+    if (dynamic_cast<const ECommError*>(&error))
+        return setResult(result::NoConnection, GetRes(text::NoConnection));
     const auto* known = dynamic_cast<const EDriverError*>(&error);
     const int code = known ? known->ErrorCode() : result::OtherFailure;
     // What has failed in the remote server is not repaired but replaced.

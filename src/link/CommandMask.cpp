@@ -65,6 +65,11 @@ LoggedFrame withoutSecrets(ByteView frame, std::size_t start, std::size_t length
     return logged;
 }
 
-bool asksForSecrets(ByteView command) { return isForPasswordTable(command, readField); }
+bool asksForSecrets(ByteView command) {
+    constexpr std::uint8_t fiscalizationParameters =
+        0x69;  // the tax inspector's password with them
+    return isForPasswordTable(command, readField) ||
+           (!command.empty() && command[0] == fiscalizationParameters);
+}
 
 }  // namespace talvex

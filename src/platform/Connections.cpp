@@ -8,6 +8,7 @@
 #include <system_error>
 
 #include "platform/ByteStream.h"
+#include "platform/NetworkAdapters.h"
 #include "platform/Waiting.h"
 
 namespace talvex {
@@ -32,8 +33,10 @@ int connectTo(int socket, const addrinfo& address, ByteStream::Time timeout) {
 
 }  // namespace
 
-Descriptor connectTcp(const std::string& host, int port, AddressFamily family,
-                      ByteStream::Time timeout) {
+namespace {
+
+Descriptor connectToAddress(const std::string& host, int port, AddressFamily family,
+                            ByteStream::Time timeout) {
     const std::string name = fmt::format("{}:{}", host, port);
     if (port < 1 || port > 65535) fail(EADDRNOTAVAIL, name);
 
@@ -59,6 +62,19 @@ Descriptor connectTcp(const std::string& host, int port, AddressFamily family,
         return connection;
     }
     fail(error, name);
+}
+
+}  // namespace
+
+Descriptor connectTcp(const std::string& host, int port, AddressFamily family,
+                      ByteStream::Time timeout) {
+    const std::vector<std::string> addresses = onEachAdapter(host);
+    for (std::size_t i = 0; i + 1 < addresses.size(); ++i) try {
+            return connectToAddress(addresses[i], port, family, timeout);
+        } catch (const std::system_error&) {
+            // It may lie behind the next adapter.
+        }
+    return connectToAddress(addresses.empty() ? host : addresses.back(), port, family, timeout);
 }
 
 }  // namespace talvex
