@@ -67,7 +67,17 @@ class Command {
     // Text in the register's code page, exactly this many bytes: cut, or filled with zeros.
     Command& Text(std::string_view text, std::size_t size);
 
-    Command& Date(double date);  // day, month, year by its last two digits
+    // Day, month, year by its last two digits, which stand for this century.
+    Command& Date(const double& property);
+
+    // The range of a report: the first and the last shift by their dates, or by their numbers.
+    Command& SessionDates();
+    Command& SessionNumbers(int most = 0xFFFF);
+
+    Command& InspectorPassword();  // the new one, 4 bytes
+
+    // A number that the host keeps as text.
+    Command& Digits(const std::string& property, std::int64_t most, int size);
 
     Command& Number(std::int64_t value, int size);  // the low bytes, lowest first
     Command& Data(ByteView bytes);

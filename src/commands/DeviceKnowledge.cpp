@@ -80,12 +80,12 @@ std::int64_t TFiscalPrinter::ToMoneyUnits(Currency value) {
     return value.units / perUnit + (rest >= half) - (rest <= -half);
 }
 
-Currency TFiscalPrinter::FromMoneyUnits(ByteView bytes, int scale) const {
+Currency TFiscalPrinter::FromMoneyUnits(ByteView bytes) const {
     const bool unset =
         std::all_of(bytes.begin(), bytes.end(), [](auto byte) { return byte == 0xFF; });
     if (unset) return {};
     const std::uint64_t number = numberOf(bytes);
-    const std::int64_t perUnit = (FSummFactor == 1 ? 10'000 : 100) * scale;
+    const std::int64_t perUnit = FSummFactor == 1 ? 10'000 : 100;
     if (number > std::numeric_limits<std::int64_t>::max() / static_cast<std::uint64_t>(perUnit)) {
         logger_.Error("BinToAmount, {} is no sum", number);
         return {};

@@ -14,6 +14,7 @@
 #include <string>
 
 #include "commands/Answer.h"
+#include "commands/BridgeEvents.h"
 #include "commands/Command.h"
 #include "commands/CommandCatalogue.h"
 #include "commands/DriverState.h"
@@ -21,6 +22,7 @@
 #include "commands/FieldStruct.h"
 #include "commands/IdleTimer.h"
 #include "commands/Plugin.h"
+#include "foundation/DriverError.h"
 #include "foundation/Format.h"
 #include "foundation/Log.h"
 #include "foundation/PrinterModels.h"
@@ -53,6 +55,7 @@ class TFiscalPrinter : public TDriverState {
     TLogicDevices& Devices() { return devices_; }
     TDriverPlugins& Plugins() { return plugins_; }
     void SetFirmwareUpdate(const IFirmwareUpdate* update) { firmwareUpdate_ = update; }
+    void SetBridgeEvents(IBridgeEvents* events) { bridgeEvents_ = events; }
     std::string_view nameOfProperty(const void* field) const;
 
     // For what the driver does on its own account, from any thread: one command and the payload of
@@ -103,8 +106,8 @@ class TFiscalPrinter : public TDriverState {
     int GetParamLD();
     int SetParamLD();
     int GetCountLD() { return ClearResult(); }
-    int GetFreeLDNumber();
-    int Get_LDCount();
+    int GetFreeLDNumber() const { return devices_.GetFreeNumber(); }
+    int Get_LDCount() const { return devices_.Count(); }
 
     // The port
     int LockPort();
@@ -138,8 +141,8 @@ class TFiscalPrinter : public TDriverState {
     const std::string& Get_ComputerName() const { return connectionParams_.ComputerName; }
     int GetSaveSettingsType() const;
     void SetSaveSettingsType(int value);
-    int LoadParams(bool withDevices = true);
-    int SaveParams(bool withDevices = true);
+    int LoadParams();
+    int SaveParams();
     int ReadParams();
     int ReadRegistryParam();
     int WriteRegistryParam();
@@ -152,6 +155,15 @@ class TFiscalPrinter : public TDriverState {
     void SetLogMaxFileCount(int value) { Logger().SetMaxFileCount(value); }
     int GetLogMaxFileSize() const { return Logger().MaxFileSize(); }
     void SetLogMaxFileSize(int value) { Logger().SetMaxFileSize(value); }
+    // Older hosts set these; there is one log for everything, and no limit but LogMaxFileSize.
+    bool GetComLogOnlyErrors() const { return false; }
+    void SetComLogOnlyErrors(bool) {}
+    bool GetLogCommands() const { return false; }
+    void SetLogCommands(bool) {}
+    bool GetLogMethods() const { return false; }
+    void SetLogMethods(bool) {}
+    int GetLogFileMaxSize() const { return 0; }
+    void SetLogFileMaxSize(int) {}
 
     // What the register says of itself
     int GetShortECRStatus();
@@ -165,6 +177,9 @@ class TFiscalPrinter : public TDriverState {
     int SetSCPassword();
     int ReadErrorDescription();
     int SendLongData();
+    int ReadLoaderVersion();
+    int PlainTransferEnable();
+    int PlainTransferDisable();
     int Ping();
     bool GetCapGetShortECRStatus() const { return IsProtocolAtLeast(1, 2); }
     bool GetCapOpenCheck() const { return IsProtocolAtLeast(1, 2); }
@@ -174,6 +189,7 @@ class TFiscalPrinter : public TDriverState {
     std::string DeviceCodeDescription() const;
     std::string GetUCodePageText() const;
     std::string GetPollDescription() const;
+    DATE Get_IBMSessionDateTime() const { return ECRDateTimeToDateTime(FIBMSessionDate); }
     void LogIBMStatusBytes(bool isShort) const;
 
     // Text of the register, in the page that the settings name, up to its first zero byte.
@@ -195,7 +211,7 @@ class TFiscalPrinter : public TDriverState {
 
     std::int64_t ToMoneyUnits(Currency value);
     // All bits set are no sum, which counts as zero.
-    Currency FromMoneyUnits(ByteView bytes, int scale = 1) const;
+    Currency FromMoneyUnits(ByteView bytes) const;
 
     void SetECRFlags(std::uint16_t value);
     void SetECRMode(std::uint8_t value);
@@ -332,7 +348,6 @@ class TFiscalPrinter : public TDriverState {
     // the result alone, and do nothing when it is a failure.
     void DrvOpenCheck();
     void DrvCloseCheck();
-    int SafeOpenSession();  // a stand-in
 
     // Printing
     int PrintString();
@@ -377,7 +392,55 @@ class TFiscalPrinter : public TDriverState {
     int GetCharLineLength();    // characters of font 1; kept with the active logical device
 
     // Shifts, reports, registers, date and time
+    int SetDate();
     int ConfirmDate();
+    int SetTime();
+    int WriteTimeZone();  // into the register's settings: TimeZone, or for 0 the computer's
+    std::string Get_TimeStr() const;
+    void Set_TimeStr(const std::string& value);
+    int OpenSession();
+    int SafeOpenSession();
+    int PrintReportWithCleaning();  // closes the shift
+    int PrintReportWithoutCleaning();
+    int PrintDepartmentReport();
+    int PrintTaxReport();
+    int PrintCashierReport();
+    int PrintHourlyReport();
+    int PrintWareReport();
+    int PrintOperationReg();
+    int PrintOperationalTaxReport();
+    int ResetSummary();
+    int GetCashReg();
+    int GetCashRegEx();
+    int GetOperationReg();
+    int GetWareBaseCashRegs();
+    std::string Get_NameCashReg() const;
+    std::string Get_NameCashRegEx() const;
+    std::string Get_NameOperationReg() const;
+    int ReadLastReceipt();
+    int ReadLastReceiptLine();
+    int ReadLastReceiptMac();
+    int JournalOperation();
+    int Fiscalization();
+    int FiscalizationWithLongRNM();
+    int GetFiscalizationParameters();
+    int SetSerialNumber();
+    int SetLongSerialNumber();
+    int GetLongSerialNumberAndLongRNM();
+    int InitFM();
+    int GetFMRecordsSum();
+    int GetLastFMRecordDate();
+    int GetRangeDatesAndSessions();
+    int CheckFM();
+    int FiscalReportForDatesRange();
+    int FiscalReportForSessionRange();
+    int InterruptFullReport();
+    int GetShortReportInSessionRange();
+    int GetShortReportInDatesRange();
+    DATE Get_FirstSessionDate() const;  // 0 for an impossible one
+    DATE Get_LastSessionDate() const;
+    void Set_FirstSessionDate(DATE value);
+    void Set_LastSessionDate(DATE value);
 
     // Fiscal storage: state and service
     int FNGetStatus();
@@ -453,12 +516,22 @@ class TFiscalPrinter : public TDriverState {
 
     TEcrInfo readEcrInfo(std::string_view& step);
 
+    bool needsServicePassword() const;
+
+    // ShiftCommands.cpp
+    int closeShift();
+    void waitKeepingResult();
+    void writeDriverVersion();
+    void correctClock();
+    void tellBridge(void (IBridgeEvents::*event)(const std::string&));
+
     // TableTransfer.cpp
     int readTableList(TPrinterTables& tables);
     int readFields(TPrinterTable& table);
 
     // TableCommands.cpp
     auto keepTableProperties();
+    int writeCell(int table, int row, int field, const std::string& value);
     bool hasFieldSize() const;
     void addFieldValue(::talvex::Command& command) const;
 
@@ -490,6 +563,7 @@ class TFiscalPrinter : public TDriverState {
     TDriverState savedState_;
     std::unique_ptr<IPrinterDriver> connection_;  // made by the first command
     const IFirmwareUpdate* firmwareUpdate_ = nullptr;
+    IBridgeEvents* bridgeEvents_ = nullptr;
     bool ownErrorRequest_ = false;  // the host asks for the text of an error itself
     bool asksForAllTotals_ = false;
     int defaultFont_ = 0, printStringWidth_ = 0;  // 0 until asked

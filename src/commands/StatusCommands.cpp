@@ -31,8 +31,14 @@ int TFiscalPrinter::GetEKLZCode1Status() { return Send(Cmd(0xAD).Password()); }
 
 int TFiscalPrinter::Ping() { return Send(Cmd(0xFEF2).Data(encode(URL, AnsiPage))); }
 
+int TFiscalPrinter::ReadLoaderVersion() { return Send(Cmd(0xFEEC).Number(0, 4)); }
+
+// The host's own way into frames without checksums. The driver itself goes there and back with the
+// setting PlainTransferMode.
+int TFiscalPrinter::PlainTransferEnable() { return Send(Cmd(0xFE05)); }
+int TFiscalPrinter::PlainTransferDisable() { return Send(Cmd(0xFE06)); }
+
 int TFiscalPrinter::ContinuePrint() { return Send(Cmd(0xB0).Password()); }
-int TFiscalPrinter::ConfirmDate() { return Send(Cmd(0x23).Password().Date(FECRDate)); }
 
 int TFiscalPrinter::FNGetStatus() { return Send(Cmd(0xFF01).Password()); }
 int TFiscalPrinter::FNGetExpirationTime() { return Send(Cmd(0xFF03).Password()); }
