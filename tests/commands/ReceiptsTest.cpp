@@ -237,7 +237,7 @@ TEST_F(Receipts, TextBlocksForMessageCodes) {
 class ReceiptsAtTheTill : public PrinterFixture {
   protected:
     ReceiptsAtTheTill() {
-        printer.Execute(Command(printer, 0xE0).Password());
+        printer.AutoOpenSession = true;
         printer.StringForPrinting = "Хлеб";
         printer.Quantity = 2;
         printer.Price = {505'000};
