@@ -391,6 +391,7 @@ class TFiscalPrinter : public TDriverState {
 
     // FiscalReceipts.cpp
     int sendInSession(const ::talvex::Command& command, bool isAuthorized = false);
+    ::talvex::Command discountedItem(std::uint16_t code);
     std::vector<::talvex::Command> itemTags();
     int sendItemTag(const ::talvex::Command& command);
     int closeFiscalReceipt(std::uint16_t code, int taxValues);

@@ -104,18 +104,16 @@ int TFiscalPrinter::FNOperation() try {
     return HandleException(error);
 }
 
+::talvex::Command TFiscalPrinter::discountedItem(std::uint16_t code) {
+    ::talvex::Command command = Cmd(code).Password().Byte(CheckType).Quantity();
+    command.Money(Price).Money(DiscountValue).Money(ChargeValue);
+    return command;
+}
+
 int TFiscalPrinter::FNDiscountOperation() try {
     UpdateStringForPrinting();
-    ::talvex::Command command = Cmd(0xFF0D)
-                                    .Password()
-                                    .Byte(CheckType)
-                                    .Quantity()
-                                    .Money(Price)
-                                    .Money(DiscountValue)
-                                    .Money(ChargeValue)
-                                    .Byte(Department)
-                                    .TaxBits()
-                                    .Number(barCodeNumber(BarCode), barCodeSize);
+    ::talvex::Command command = discountedItem(0xFF0D);
+    command.Byte(Department).TaxBits().Number(barCodeNumber(BarCode), barCodeSize);
     // Two texts, each with a zero byte behind it.
     const auto room = [&] { return ::talvex::Command::Longest - command.bytes().size(); };
     command.TextUpTo(StringForPrinting, room() - 2).Number(0, 1);
@@ -127,18 +125,10 @@ int TFiscalPrinter::FNDiscountOperation() try {
 
 int TFiscalPrinter::FNDiscountTaxOperation() try {
     constexpr std::size_t textSize = 215;
-    return sendInSession(Cmd(0xFF44)
-                             .Password()
-                             .Byte(CheckType)
-                             .Quantity()
-                             .Money(Price)
-                             .Money(DiscountValue)
-                             .Money(ChargeValue)
-                             .Money(TaxValue)
-                             .Byte(Department)
-                             .TaxBits()
-                             .Number(barCodeNumber(BarCode), barCodeSize)
-                             .Text(StringForPrinting, textSize));
+    ::talvex::Command command = discountedItem(0xFF44);
+    command.Money(TaxValue).Byte(Department).TaxBits();
+    command.Number(barCodeNumber(BarCode), barCodeSize).Text(StringForPrinting, textSize);
+    return sendInSession(command);
 } catch (const std::exception& error) {
     return HandleException(error);
 }
