@@ -23,6 +23,8 @@ class TFiscalPrinter;
 
 class Command {
   public:
+    static constexpr std::size_t Longest = 253;  // bytes, of a command with text
+
     // `code` is one byte, or two for the FF and FE series.
     Command(TFiscalPrinter& printer, std::uint16_t code);
 
@@ -66,15 +68,28 @@ class Command {
     Command& TaxBits();
     Command& Percent(const double& property);  // hundredths, 2 bytes
 
-    // StringForPrinting as the last field: at least `width` bytes, filled with zeros, and as much
-    // more as the command has room for, or exactly `width` on registers of model 1.
-    Command& PrintText(std::size_t width = 40);
+    Command& TapeType();  // where to print, a byte
+
+    // StringForPrinting, usually the last field: at least `width` bytes, filled with zeros, and as
+    // much more as `most` and the command have room for, or exactly `width` on registers of
+    // model 1.
+    Command& PrintText(std::size_t width = 40, std::size_t most = Longest);
 
     // Text in the register's code page, exactly this many bytes: cut, or filled with zeros.
     Command& Text(std::string_view text, std::size_t size);
     Command& TextUpTo(std::string_view text, std::size_t most);  // cut, but not filled
 
-    Command& Date(double date);  // day, month, year by its last two digits
+    // Day, month, year by its last two digits, which stand for this century.
+    Command& Date(const double& property);
+
+    // The range of a report: the first and the last shift by their dates, or by their numbers.
+    Command& SessionDates();
+    Command& SessionNumbers(int most = 0xFFFF);
+
+    Command& InspectorPassword();  // the new one, 4 bytes
+
+    // A number that the host keeps as text.
+    Command& Digits(const std::string& property, std::int64_t most, int size);
 
     Command& Number(std::int64_t value, int size);  // the low bytes, lowest first
     Command& Data(ByteView bytes);
@@ -82,8 +97,6 @@ class Command {
     // For checks of a command's own. CheckLength counts characters.
     Command& CheckLength(const std::string& property, int least, int most);
     Command& Fail(EDriverError error);
-
-    static constexpr std::size_t Longest = 253;  // bytes that registers take
 
     const Bytes& bytes() const { return bytes_; }
     const std::optional<EDriverError>& failure() const { return failure_; }

@@ -13,6 +13,7 @@ namespace talvex {
 namespace {
 
 constexpr std::size_t barCodeSize = 5, itemNameLength = 128, closingTextLength = 64;
+constexpr std::chrono::milliseconds printingTimeout = std::chrono::seconds(15);
 
 // The number of a bar code. Thirteen digits mostly do not fit the field; the last of them is a
 // check digit, which the others give.
@@ -72,7 +73,8 @@ std::vector<::talvex::Command> TFiscalPrinter::itemTags() {
 int TFiscalPrinter::sendItemTag(const ::talvex::Command& command) {
     constexpr int stillPrinting = 0x50;
     const int code = Send(command);
-    if (code != stillPrinting || WaitForPrinting() != result::Success) return code;
+    if (code != stillPrinting) return code;
+    if (const int waited = WaitForPrintingUpTo(printingTimeout)) return waited;
     return Send(command);
 }
 
@@ -148,7 +150,6 @@ int TFiscalPrinter::FNCloseCheckEx4() { return closeFiscalReceipt(0xFF78, 12); }
 
 // The host is told how the closing went, whatever happens while the receipt is printed.
 int TFiscalPrinter::closeFiscalReceipt(std::uint16_t code, int taxValues) {
-    constexpr int printingTimeout = 15'000;  // ms
     const ::talvex::Command command = Cmd(code)
                                           .Password()
                                           .Summs(16)
@@ -160,8 +161,8 @@ int TFiscalPrinter::closeFiscalReceipt(std::uint16_t code, int taxValues) {
     const int closed = SendAuth(command);
     const Kept outcome(ResultCode, ResultCodeDescription, ECRInput, ECROutput);
     DrvCloseCheck();
-    ConnectionTimeout = printingTimeout;
-    if (WaitForPrintingUpTo(std::chrono::milliseconds(printingTimeout)) != result::Success)
+    ConnectionTimeout = static_cast<std::uint32_t>(printingTimeout.count());
+    if (WaitForPrintingUpTo(printingTimeout) != result::Success)
         logger_.Error("WaitForPrinting Error: \"{}\"", ResultCodeDescription);
     return closed;
 }
@@ -211,10 +212,6 @@ int TFiscalPrinter::CloseCheckBel() {
     const int code = Send(command);
     DrvCloseCheck();
     return code;
-}
-
-std::string TFiscalPrinter::GetFiscalSignAsString() const {
-    return std::to_string(static_cast<std::uint32_t>(FiscalSign));
 }
 
 }  // namespace talvex

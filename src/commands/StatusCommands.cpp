@@ -33,7 +33,6 @@ int TFiscalPrinter::Ping() { return Send(Cmd(0xFEF2).Data(encode(URL, AnsiPage))
 
 int TFiscalPrinter::CancelCheck() { return Send(Cmd(0x88).Password()); }
 int TFiscalPrinter::ContinuePrint() { return Send(Cmd(0xB0).Password()); }
-int TFiscalPrinter::ConfirmDate() { return Send(Cmd(0x23).Password().Date(FECRDate)); }
 
 int TFiscalPrinter::FNGetStatus() { return Send(Cmd(0xFF01).Password()); }
 int TFiscalPrinter::FNGetExpirationTime() { return Send(Cmd(0xFF03).Password()); }

@@ -61,14 +61,21 @@ int TFiscalPrinter::LoadBarcodeData(int blockType, ByteView data) {
 int TFiscalPrinter::FNSendTag() {
     // Registers of some formats compute the sums of taxes themselves and refuse them from outside.
     constexpr int taxSums = 1119, refused = 0x33;
-    if (const int code = GetTagAsTLV()) return code;
-    const int code = FNSendTLV();
+    const int code = sendTag(&TFiscalPrinter::FNSendTLV);
     return TagNumber == taxSums && code == refused ? ClearResult() : code;
 }
 
-int TFiscalPrinter::FNSendTagOperation() {
+int TFiscalPrinter::FNSendTagOperation() { return sendTag(&TFiscalPrinter::FNSendTLVOperation); }
+
+int TFiscalPrinter::sendTag(int (TFiscalPrinter::*send)()) {
+    constexpr int cashier = 1021;
     if (const int code = GetTagAsTLV()) return code;
-    return FNSendTLVOperation();
+    const int code = (this->*send)();
+    if (code == result::Success && TagNumber == cashier)
+        tellBridge([this](const std::string& serial) {
+            bridgeEvents_->CashierNamed(serial, TagValueStr);
+        });
+    return code;
 }
 
 int TFiscalPrinter::GetTagAsTLV() {

@@ -137,7 +137,6 @@ TEST_F(FiscalReceipts, ClosingIsDoneWhateverThePrinterDoes) {
     EXPECT_EQ(printer.Change, Currency{50'000});
     EXPECT_EQ(printer.DocumentNumber, 12);
     EXPECT_EQ(printer.FiscalSign, -231451016);
-    EXPECT_EQ(printer.GetFiscalSignAsString(), "4063516280");
     EXPECT_EQ(printer.ResultCode, 0);
     EXPECT_EQ(printer.ResultCodeDescription, "Ошибок нет");
     EXPECT_THAT(printer.ECRInput, testing::HasSubstr("FF 45"));
@@ -181,12 +180,13 @@ TEST_F(FiscalReceipts, CorrectionsAndAnnulments) {
 
 class FiscalTill : public FiscalReceipts {
   protected:
-    FiscalTill() { device.execute(emulator::fromHex("E01E000000")); }
+    FiscalTill() { printer.AutoOpenSession = true; }
 
     emulator::Till till{device};
 };
 
 TEST_F(FiscalTill, WaitsForAHangingPrinterOnlySoLong) {
+    EXPECT_EQ(printer.SafeOpenSession(), 0);
     till.printingTakes(emulator::Till::forever);
     EXPECT_EQ(printer.FNOperation(), 0);
     EXPECT_EQ(printer.WaitForPrintingUpTo(std::chrono::milliseconds(20)), 0x50);
@@ -212,7 +212,7 @@ TEST_F(FiscalTill, EachTagStandsWithItsItem) {
 
     const emulator::Document receipt = till.documents().back();
     EXPECT_EQ(till.documents().size(), 3u) << "registration, shift, receipt";
-    EXPECT_EQ(printer.GetFiscalSignAsString(), std::to_string(receipt.sign));
+    EXPECT_EQ(static_cast<std::uint32_t>(printer.FiscalSign), receipt.sign);
     EXPECT_EQ(receipt.content.part(1008).text(), "a@b.ru");
     const auto items = receipt.content.all(1059);
     ASSERT_EQ(items.size(), 2u);
