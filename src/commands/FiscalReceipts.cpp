@@ -175,9 +175,7 @@ int TFiscalPrinter::FNCloseCheckMdlp() {
 int TFiscalPrinter::FNOpenCheckCorrection() {
     constexpr int correction = 0x80;
     if (CheckType < 0 || CheckType > 0xFF) return InvalidParam("CheckType");
-    const int code = sendInSession(Cmd(0x8D).Password().Number(CheckType | correction, 1));
-    DrvOpenCheck();
-    return code;
+    return opened(sendInSession(Cmd(0x8D).Password().Number(CheckType | correction, 1)));
 }
 
 int TFiscalPrinter::FNBeginCorrectionReceipt() { return sendInSession(Cmd(0xFF35).Password()); }
@@ -209,9 +207,7 @@ int TFiscalPrinter::CloseCheckBel() {
     command.Money(DiscountValue).Money(ChargeValue).Percent(DiscountOnCheck);
     if (UseTaxDiscountBel)
         command.Money(Discount1).Money(Discount2).Money(Discount3).Money(Discount4);
-    const int code = Send(command);
-    DrvCloseCheck();
-    return code;
+    return closed(Send(command));
 }
 
 }  // namespace talvex
