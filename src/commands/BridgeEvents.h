@@ -14,6 +14,7 @@ class IBridgeEvents {
     virtual ~IBridgeEvents() = default;
     virtual void ShiftOpened(const std::string& serialNumber) = 0;
     virtual void ShiftClosed(const std::string& serialNumber) = 0;
+    virtual void CashierNamed(const std::string& serialNumber, const std::string& name) = 0;
 };
 
 }  // namespace talvex

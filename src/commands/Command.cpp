@@ -1,9 +1,11 @@
 #include "commands/Command.h"
 
 #include <algorithm>
+#include <span>
 
 #include "commands/FiscalPrinter.h"
 #include "foundation/BinUtils.h"
+#include "foundation/Log.h"
 #include "foundation/Text.h"
 #include "platform/Date.h"
 
@@ -12,6 +14,14 @@ namespace talvex {
 namespace {
 
 constexpr double mostQuantity = 200'000'000;
+
+// A bit for each of the lower groups; the next ones share these bits, marked by the highest.
+std::uint8_t taxBits(std::uint8_t group) {
+    if (group == 0 || group > 63) return 0;
+    if (group <= 6) return static_cast<std::uint8_t>(1 << (group - 1));
+    if (group <= 10) return static_cast<std::uint8_t>(0x80 | 1 << (group - 7));
+    return 0xC0 | group;
+}
 
 }  // namespace
 
@@ -23,14 +33,39 @@ Command::Command(TFiscalPrinter& printer, std::uint16_t code) : printer_(printer
 
 Command& Command::Password() { return Number(printer_.FPassw, 4); }
 
-Command& Command::Money(const Currency& property) {
+Command& Command::Money(const Currency& property, int size) {
     if (failure_) return *this;
     try {
-        constexpr std::int64_t most = (std::int64_t{1} << 40) - 1;
-        return checked(&property, printer_.ToMoneyUnits(property), 0, most, 5);
+        const std::int64_t most = (std::int64_t{1} << 8 * size) - 1;
+        return checked(&property, printer_.ToMoneyUnits(property), 0, most, size);
     } catch (const EDriverError& error) {
         return Fail(error);  // the register did not tell its money units
     }
+}
+
+Command& Command::OptionalMoney(const Currency& property, bool isGiven) {
+    return isGiven ? Money(property) : Number(-1, 5);
+}
+
+Command& Command::Summs(int count, int size) {
+    using Printer = TFiscalPrinter;
+    constexpr Currency Printer::*summs[] = {
+        &Printer::Summ1,  &Printer::Summ2,  &Printer::Summ3,  &Printer::Summ4,  &Printer::Summ5,
+        &Printer::Summ6,  &Printer::Summ7,  &Printer::Summ8,  &Printer::Summ9,  &Printer::Summ10,
+        &Printer::Summ11, &Printer::Summ12, &Printer::Summ13, &Printer::Summ14, &Printer::Summ15,
+        &Printer::Summ16, &Printer::Summ17, &Printer::Summ18};
+    for (const auto summ : std::span(summs).first(count)) Money(printer_.*summ, size);
+    return *this;
+}
+
+Command& Command::TaxValues(int count) {
+    using Printer = TFiscalPrinter;
+    constexpr Currency Printer::*values[] = {
+        &Printer::TaxValue1, &Printer::TaxValue2,  &Printer::TaxValue3,  &Printer::TaxValue4,
+        &Printer::TaxValue5, &Printer::TaxValue6,  &Printer::TaxValue7,  &Printer::TaxValue8,
+        &Printer::TaxValue9, &Printer::TaxValue10, &Printer::TaxValue11, &Printer::TaxValue12};
+    for (const auto value : std::span(values).first(count)) Money(printer_.*value);
+    return *this;
 }
 
 Command& Command::Quantity() {
@@ -42,7 +77,13 @@ Command& Command::Quantity() {
     }
 }
 
-Command& Command::Quantity6() { return scaled(printer_.Quantity, 0, mostQuantity, 1e6, 6); }
+Command& Command::Quantity6() {
+    constexpr std::int64_t one = 1'000'000;
+    if (!printer_.DivisionalQuantity) return scaled(printer_.Quantity, 0, mostQuantity, one, 6);
+    // How much of the piece is sold, its tags say.
+    Logger().Write(LogLevel::Debug, "DivisionalQuantity = True, set Quantity to \"1\"");
+    return Number(one, 6);
+}
 
 Command& Command::Price() {
     if (failure_) return *this;
@@ -56,6 +97,12 @@ Command& Command::Price() {
 
 Command& Command::Taxes() {
     return Byte(printer_.Tax1).Byte(printer_.Tax2).Byte(printer_.Tax3).Byte(printer_.Tax4);
+}
+
+Command& Command::TaxBits() {
+    Byte(printer_.Tax1);
+    bytes_.back() = taxBits(bytes_.back());
+    return *this;
 }
 
 Command& Command::Percent(const double& property) { return scaled(property, -100, 100, 100, 2); }
@@ -73,6 +120,10 @@ Command& Command::PrintText(std::size_t width, std::size_t most) {
 
 Command& Command::Text(std::string_view text, std::size_t size) {
     return Data(AddFinalZeroByts(printer_.StrToDevice(text), size));
+}
+
+Command& Command::TextUpTo(std::string_view text, std::size_t most) {
+    return Data(printer_.StrToDevice(left(text, most)));
 }
 
 Command& Command::Date(const double& property) {

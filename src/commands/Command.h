@@ -41,20 +41,31 @@ class Command {
         return checked(&property, property, least, most, 2);
     }
     template <class Field>
+    Command& Long(const Field& property, std::int64_t least = 0, std::int64_t most = 0xFFFF'FFFF) {
+        return checked(&property, property, least, most, 4);
+    }
+    template <class Field>
     Command& Byte(const Field&& property, std::int64_t = 0, std::int64_t = 0) = delete;
     template <class Field>
     Command& Word(const Field&& property, std::int64_t = 0, std::int64_t = 0) = delete;
+    template <class Field>
+    Command& Long(const Field&& property, std::int64_t = 0, std::int64_t = 0) = delete;
 
-    // A sum of zero or more in the register's money units, 5 bytes.
-    Command& Money(const Currency& property);
-    Command& Money(const Currency&& property) = delete;
+    // A sum of zero or more in the register's money units.
+    Command& Money(const Currency& property, int size = 5);
+    Command& Money(const Currency&& property, int = 0) = delete;
+    Command& OptionalMoney(const Currency& property, bool isGiven);  // the register computes others
+    Command& Summs(int count, int size = 5);                         // Summ1 and on
+    Command& TaxValues(int count);                                   // TaxValue1 and on
 
     // The items of a receipt. Quantity in thousandths, or with six decimals in 6 bytes; Price may
-    // be negative; the taxes are the four groups, a byte each.
+    // be negative; the taxes are the four groups, a byte each. TaxBits is the first of them as the
+    // fiscal storage's commands have it.
     Command& Quantity();
     Command& Quantity6();
     Command& Price();
     Command& Taxes();
+    Command& TaxBits();
     Command& Percent(const double& property);  // hundredths, 2 bytes
 
     Command& TapeType();  // where to print, a byte
@@ -66,6 +77,7 @@ class Command {
 
     // Text in the register's code page, exactly this many bytes: cut, or filled with zeros.
     Command& Text(std::string_view text, std::size_t size);
+    Command& TextUpTo(std::string_view text, std::size_t most);  // cut, but not filled
 
     // Day, month, year by its last two digits, which stand for this century.
     Command& Date(const double& property);

@@ -115,7 +115,7 @@ struct CopiedState {
         TaxValue2Enabled{}, TaxValue3Enabled{}, TaxValue4Enabled{}, TaxValue5Enabled{},
         TaxValue6Enabled{}, Summ1Enabled{}, AutoEoD{}, OFDExchangeSuspended{},
         AutoOFDExchange{true}, UseTaxDiscountBel{}, WrapStrings{true}, UpdateFirmwareSuspended{},
-        PluginsEnabled{true}, MarkingOnly{}, MCScannerAutoSendMCStatus{};
+        PluginsEnabled{true}, MarkingOnly{}, MCScannerAutoSendMCStatus{}, FTagValueVLNIsBad{};
     std::int16_t RoughValve{}, OFDEnabled{}, BrisvanIsStatusFinal{}, BrisvanUseQRDisplay{};
     std::int64_t ECRINN{};
     Currency Summ1{}, Summ2{}, Summ3{}, Summ4{}, Change{}, CheckResult{}, ContentsOfCashRegister{},
@@ -136,7 +136,7 @@ struct CopiedState {
         MCScannerStatusHex, MCScannerKeyHex, BrisvanCashRegisterCode, BrisvanClientPaymentID,
         BrisvanErrorMessage, BrisvanParamName, BrisvanProcessingPaymentID,
         BrisvanProcessingResponse, BrisvanServerPaymentID, QRDisplayText, BrisvanKDevice,
-        BrisvanServerURL, BrisvanParamValue, MCScannerDeviceName;
+        BrisvanServerURL, BrisvanParamValue, MCScannerDeviceName, FTagValueVLN;
     Bytes DocumentData, TLVData, TagValueBin, LineData, DataBlock, TransferBytes;
     Variant ModelParamValue;
     Shared<bool> UseCommandTimeout;

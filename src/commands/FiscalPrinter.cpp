@@ -1,5 +1,6 @@
 #include "commands/FiscalPrinter.h"
 
+#include "fiscaldata/TagTree.h"
 #include "foundation/AES.h"
 #include "foundation/Folders.h"
 #include "foundation/Secrets.h"
@@ -8,7 +9,7 @@
 
 namespace talvex {
 
-TFiscalPrinter::TFiscalPrinter() {
+TFiscalPrinter::TFiscalPrinter() : FSTLVTag(std::make_unique<TTagTree>()) {
     const TVersionInfo version = GetFileVersionInfo();
     FFileVersionMS = FDriverMajorVersion = version.MajorVersion;
     FFileVersionLS = FDriverMinorVersion = version.MinorVersion;

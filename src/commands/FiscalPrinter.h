@@ -12,6 +12,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "commands/Answer.h"
 #include "commands/BridgeEvents.h"
@@ -44,6 +45,9 @@ class IFirmwareUpdate {
 
 struct TPrinterTable;
 struct TPrinterTables;
+struct TTagInfo;
+struct TTLVTag;
+class TTagTree;
 
 class TFiscalPrinter : public TDriverState {
   public:
@@ -222,6 +226,7 @@ class TFiscalPrinter : public TDriverState {
 
     // Waiting for the register
     int WaitForPrinting();
+    int WaitForPrintingUpTo(std::chrono::milliseconds most);  // for a printer that may hang
     int WaitForCheckClose();
     int ResetECR();
 
@@ -453,6 +458,49 @@ class TFiscalPrinter : public TDriverState {
     int FNCancelDocument();
 
     // Fiscal storage: documents
+    int FNOperation();
+    int FNDiscountOperation();
+    int FNDiscountTaxOperation();
+    int FNDiscountChargeRN();
+    int FNStorno() { return NotSupported(); }
+    int FNCloseCheckEx();
+    int FNCloseCheckEx3();
+    int FNCloseCheckEx4();
+    int FNCloseCheckMdlp();
+    int FNOpenCheckCorrection();
+    int FNBeginCorrectionReceipt();
+    int FNBuildCorrectionReceipt();
+    int FNBuildCorrectionReceipt2();
+    int FNBuildCorrectionReceipt3();
+    int FNBuildCorrectionReceipt4();
+    int Annulment();
+    int AnnulmentRB();
+    int CloseCheckBel();
+
+    // Tags for the open document, or for its last item (…Operation). TLVData holds what was sent.
+    int FNSendTLV();
+    int FNSendTLVOperation();
+    int FNSendTag();
+    int FNSendTagOperation();
+    int FNBeginSTLVTag();
+    int FNAddTag();
+    int FNSendSTLVTag();
+    int FNSendSTLVTagOperation();
+    int FNSendUserAttribute();
+    int FNSendCustomerEmail();
+    int FNSendSenderEmail();
+    int FNSendAutomatNumber(const std::string& number);
+    int FNGetTagDescription();
+    int GetTagAsTLV();
+    int ReadPrintUserRequisite(std::int32_t& value);
+    int LoadBarcodeData(int blockType, ByteView data);  // into the register's buffer
+    std::string GetTLVDataHex() const;
+    void SetTLVDataHex(const std::string& value);
+    void Set_TagValueBin(const Bytes& value);
+    std::string GetTagValueBinHex() const;
+    void SetTagValueBinHex(const std::string& value);
+    void SetTagValueVLN(const std::string& value);
+
     int FNInterruptFiscalDocumentReading();
 
     // Values that the host reads and writes, and that are no part of the state
@@ -486,7 +534,6 @@ class TFiscalPrinter : public TDriverState {
     int openShiftAndRegister(std::uint16_t operation);
     int registerItem(std::uint16_t operation);
     int adjust(std::uint16_t operation);
-    ::talvex::Command paidInFour(std::uint16_t operation);
     ::talvex::Command addClosing(::talvex::Command command);
     int opened(int code);
     int closed(int code);
@@ -495,6 +542,21 @@ class TFiscalPrinter : public TDriverState {
     // ExactPrice.cpp
     int atExactPrice(int (TFiscalPrinter::*operation)());
     void makeOnePiece();
+
+    // FiscalReceipts.cpp
+    int sendInSession(const ::talvex::Command& command, bool isAuthorized = false);
+    ::talvex::Command discountedItem(std::uint16_t code);
+    std::vector<::talvex::Command> itemTags();
+    int sendItemTag(const ::talvex::Command& command);
+    int closeFiscalReceipt(std::uint16_t code, int taxValues);
+    int buildCorrection(std::uint16_t code, int summs);
+
+    // TagCommands.cpp
+    const TTagInfo& describeTag();
+    TTLVTag tagFromProperties() const;
+    Bytes takeSTLVTag();
+    int sendTag(int (TFiscalPrinter::*send)());
+    int sendText(int tag, const std::string& text, std::size_t most);
 
     // Connecting.cpp
     int DoConnect();
@@ -523,7 +585,8 @@ class TFiscalPrinter : public TDriverState {
     void waitKeepingResult();
     void writeDriverVersion();
     void correctClock();
-    void tellBridge(void (IBridgeEvents::*event)(const std::string&));
+    void tellOfShift(void (IBridgeEvents::*event)(const std::string&));
+    void tellBridge(FunctionRef<void(const std::string& serialNumber)> event);
 
     // TableTransfer.cpp
     int readTableList(TPrinterTables& tables);
@@ -545,8 +608,11 @@ class TFiscalPrinter : public TDriverState {
     // Run work that may raise; what it throws becomes the result.
     int onDriver(FunctionRef<void(IPrinterDriver&)> work);
     int guarded(FunctionRef<void()> work);
-    int waitWhile(std::initializer_list<int> busyModes);
-    int WaitForAdvancedMode();
+    using Clock = std::chrono::steady_clock;
+    int waitWhile(std::initializer_list<int> busyModes,
+                  Clock::time_point deadline = Clock::time_point::max());
+    int WaitForAdvancedMode(Clock::time_point deadline);
+    int failStillPrinting();
 
     TLogger logger_{"TFiscalPrinter"};
     FairLock callLock_;
@@ -568,6 +634,8 @@ class TFiscalPrinter : public TDriverState {
     bool asksForAllTotals_ = false;
     int defaultFont_ = 0, printStringWidth_ = 0;  // 0 until asked
     std::string failedInput_, failedOutput_;
+    const std::unique_ptr<TTagTree> FSTLVTag;  // that the host builds
+    bool FSTLVStarted = false;
     Bytes randomSequence_, savedAuthKey_;
     std::string knownSerialNumber_;  // as the register's last status had it
 

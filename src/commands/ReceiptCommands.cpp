@@ -69,18 +69,14 @@ int TFiscalPrinter::adjust(std::uint16_t operation) {
 
 int TFiscalPrinter::CheckSubTotal() { return Send(Cmd(0x89).Password()); }
 
-int TFiscalPrinter::CloseCheck() { return closed(SendAuth(addClosing(paidInFour(0x85)))); }
-int TFiscalPrinter::CloseCheckWithKPK() { return closed(Send(addClosing(paidInFour(0xCC)))); }
-
-int TFiscalPrinter::CloseCheckEx() {
-    ::talvex::Command command = paidInFour(0x8E);
-    command.Money(Summ5).Money(Summ6).Money(Summ7).Money(Summ8).Money(Summ9).Money(Summ10);
-    command.Money(Summ11).Money(Summ12).Money(Summ13).Money(Summ14).Money(Summ15).Money(Summ16);
-    return closed(SendAuth(addClosing(command)));
+int TFiscalPrinter::CloseCheck() {
+    return closed(SendAuth(addClosing(Cmd(0x85).Password().Summs(4))));
 }
-
-::talvex::Command TFiscalPrinter::paidInFour(std::uint16_t operation) {
-    return Cmd(operation).Password().Money(Summ1).Money(Summ2).Money(Summ3).Money(Summ4);
+int TFiscalPrinter::CloseCheckEx() {
+    return closed(SendAuth(addClosing(Cmd(0x8E).Password().Summs(16))));
+}
+int TFiscalPrinter::CloseCheckWithKPK() {
+    return closed(Send(addClosing(Cmd(0xCC).Password().Summs(4))));
 }
 
 ::talvex::Command TFiscalPrinter::addClosing(::talvex::Command command) {

@@ -41,7 +41,7 @@ int TFiscalPrinter::OpenSession() {
         if (CorrectDateTimeOnOpenSession) correctClock();
         Check(SendAuth(Cmd(0xE0).Password()));
     });
-    if (code == result::Success) tellBridge(&IBridgeEvents::ShiftOpened);
+    if (code == result::Success) tellOfShift(&IBridgeEvents::ShiftOpened);
     return code;
 }
 
@@ -67,7 +67,7 @@ int TFiscalPrinter::PrintReportWithCleaning() {
         if ((code = WaitForPrinting())) return code;
         code = closeShift();
     }
-    if (code == result::Success) tellBridge(&IBridgeEvents::ShiftClosed);
+    if (code == result::Success) tellOfShift(&IBridgeEvents::ShiftClosed);
     return code;
 }
 
@@ -109,12 +109,16 @@ void TFiscalPrinter::correctClock() {
     Check(SetTime());
 }
 
-void TFiscalPrinter::tellBridge(void (IBridgeEvents::*event)(const std::string&)) {
+void TFiscalPrinter::tellOfShift(void (IBridgeEvents::*event)(const std::string&)) {
     ecrInfoCache_.read.reset();
+    tellBridge([&](const std::string& serial) { (bridgeEvents_->*event)(serial); });
+}
+
+void TFiscalPrinter::tellBridge(FunctionRef<void(const std::string& serialNumber)> event) {
     // Nobody can have subscribed to a register that the bridge has not yet asked about.
     if (!bridgeEvents_ || !ecrInfoCache_.serial) return;
     try {
-        (bridgeEvents_->*event)(*ecrInfoCache_.serial);
+        event(*ecrInfoCache_.serial);
     } catch (const std::exception& error) {
         logger_.Error("{}", error.what());
     }

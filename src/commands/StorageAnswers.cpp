@@ -197,6 +197,20 @@ const AnswerLayout* knownDocument(const Printer& printer, const Answer& answer) 
     return documentByType(printer, answer) ? &head : nullptr;
 }
 
+// 0xFF36, 0xFF4A, 0xFF77: a correction receipt
+constexpr AnswerField correctionReceipt[] = {
+    {0, 2, number<&Printer::ReceiptNumber>},
+    {2, 4, number<&Printer::DocumentNumber>},
+    {6, 4, number<&Printer::FiscalSign>},
+};
+
+// 0xFF45, 0xFF76, 0xFF78: a closed receipt
+constexpr AnswerField closedReceipt[] = {
+    {0, 5, money<&Printer::Change>},
+    {5, 4, number<&Printer::DocumentNumber>},
+    {9, 4, number<&Printer::FiscalSign>},
+};
+
 // 0xFF63: what is left of its memory. Older storages do not tell how full that of marks is.
 constexpr AnswerField memoryResource[] = {
     {0, 4, number<&Printer::FN5YearResource>},
@@ -215,12 +229,18 @@ constexpr AnswerLayout layouts[] = {
     {.first = 0xFF09, .least = 48, .more = registrationRest, .fields = registration},
     {.first = 0xFF0A, .least = 2, .more = knownDocument, .fields = document, .carriesSums = true},
     {.first = 0xFF0B, .least = 10, .fields = openedSession},
+    {.first = 0xFF36, .least = 10, .fields = correctionReceipt},
+    {.first = 0xFF45, .least = 13, .fields = closedReceipt, .carriesSums = true},
+    {.first = 0xFF4A, .least = 10, .fields = correctionReceipt},
     {.first = 0xFF4C,
      .least = 47,
      .more = registrationRest,
      .fields = registration,
      .special = paddedTaxpayerNumber},
     {.first = 0xFF63, .least = 8, .fields = memoryResource, .special = markingMemory},
+    {.first = 0xFF76, .least = 13, .fields = closedReceipt, .carriesSums = true},
+    {.first = 0xFF77, .least = 10, .fields = correctionReceipt},
+    {.first = 0xFF78, .least = 13, .fields = closedReceipt, .carriesSums = true},
 };
 
 }  // namespace

@@ -6,6 +6,7 @@
 
 #include "commands/FiscalPrinter.h"
 #include "foundation/DriverError.h"
+#include "foundation/PrinterError.h"
 #include "foundation/Texts.h"
 
 namespace talvex {
@@ -13,6 +14,8 @@ namespace talvex {
 namespace {
 
 using Clock = std::chrono::steady_clock;
+
+constexpr int stillPrinting = 0x50;  // the register's own error
 
 enum AdvancedMode {
     Idle = 0,
@@ -36,8 +39,12 @@ enum Mode {
 
 }  // namespace
 
+int TFiscalPrinter::failStillPrinting() {
+    return setResult(stillPrinting, GetErrorDescription(stillPrinting, true));
+}
+
 // Polls while the printer is busy, and lets it go on after new paper was put in.
-int TFiscalPrinter::WaitForAdvancedMode() {
+int TFiscalPrinter::WaitForAdvancedMode(Clock::time_point deadline) {
     for (;;) {
         if (const int code = GetShortECRStatus()) return code;
         switch (ECRAdvancedMode) {
@@ -49,6 +56,7 @@ int TFiscalPrinter::WaitForAdvancedMode() {
                 break;
             case PrintsReport:
             case Prints:
+                if (Clock::now() >= deadline) return failStillPrinting();
                 std::this_thread::sleep_for(std::chrono::milliseconds(WaitForPrintingDelay));
                 break;
             default:
@@ -57,19 +65,24 @@ int TFiscalPrinter::WaitForAdvancedMode() {
     }
 }
 
-int TFiscalPrinter::waitWhile(std::initializer_list<int> busyModes) {
-    const auto deadline = Clock::now() + std::chrono::milliseconds(ConnectionTimeout);
+int TFiscalPrinter::waitWhile(std::initializer_list<int> busyModes, Clock::time_point deadline) {
+    const auto lostAt = Clock::now() + std::chrono::milliseconds(ConnectionTimeout);
     for (;;) {
-        const int code = WaitForAdvancedMode();
-        if (code == result::NoConnection && Clock::now() < deadline) continue;
+        const int code = WaitForAdvancedMode(deadline);
+        if (code == result::NoConnection && Clock::now() < lostAt) continue;
         if (code != result::Success) return code;
         if (std::find(busyModes.begin(), busyModes.end(), FECRMode) == busyModes.end()) return code;
+        if (Clock::now() >= deadline) return failStillPrinting();
         std::this_thread::sleep_for(std::chrono::milliseconds(WaitForPrintingDelay));
     }
 }
 
 int TFiscalPrinter::WaitForPrinting() {
     return waitWhile({FullReport, JournalReport, SlipLoading});
+}
+
+int TFiscalPrinter::WaitForPrintingUpTo(std::chrono::milliseconds most) {
+    return waitWhile({FullReport, JournalReport, SlipLoading}, Clock::now() + most);
 }
 
 int TFiscalPrinter::WaitForCheckClose() {

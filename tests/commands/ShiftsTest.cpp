@@ -17,6 +17,9 @@ struct Bridge : IBridgeEvents {
 
     void ShiftOpened(const std::string& number) override { note("opened " + number); }
     void ShiftClosed(const std::string& number) override { note("closed " + number); }
+    void CashierNamed(const std::string& number, const std::string& name) override {
+        note(name + " at " + number);
+    }
     void note(const std::string& event) {
         events.push_back(event);
         if (fails) throw std::runtime_error("no bridge");
@@ -126,7 +129,7 @@ TEST_F(Shifts, ControlTapeIsPrintedBeforeTheReportThatWaitsForIt) {
                             "10 1E 00 00 00", closeShift, "10 1E 00 00 00"));
 }
 
-TEST_F(Shifts, BridgeHearsOfEachShiftOnce) {
+TEST_F(Shifts, BridgeHearsOfEachShiftAndCashierOnce) {
     bridge.fails = true;
     printer.OpenSession();
     printer.PrintReportWithCleaning();
@@ -135,8 +138,12 @@ TEST_F(Shifts, BridgeHearsOfEachShiftOnce) {
     EXPECT_EQ(printer.FillEcrInfo(info), EcrInfoResult::Filled);
     EXPECT_EQ(printer.OpenSession(), 0);
     EXPECT_NE(printer.OpenSession(), 0);
+    device.answer("FF 0C", "FF 0C 00");
+    printer.TagNumber = 1021, printer.TagType = 7, printer.TagValueStr = "Анна";
+    EXPECT_EQ(printer.FNSendTag(), 0);
     EXPECT_EQ(printer.PrintReportWithCleaning(), 0);
-    EXPECT_THAT(bridge.events, ElementsAre("opened " + info.ecrSerial, "closed " + info.ecrSerial));
+    EXPECT_THAT(bridge.events, ElementsAre("opened " + info.ecrSerial, "Анна at " + info.ecrSerial,
+                                           "closed " + info.ecrSerial));
 }
 
 }  // namespace
