@@ -24,7 +24,7 @@ namespace talvex {
 TypeInfo& talvexTypeInfo();
 
 // How the log shows a member's value.
-enum class Shown { Plainly, Date, Secret, NameOnly, Nothing };
+enum class Shown { Plainly, Unsigned, Date, Secret, NameOnly, Nothing };
 
 class TVXTalvex final : public Dispatch<ITalvex49> {
   public:

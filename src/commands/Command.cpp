@@ -4,6 +4,7 @@
 
 #include "commands/FiscalPrinter.h"
 #include "foundation/BinUtils.h"
+#include "foundation/CodePage.h"
 #include "foundation/Text.h"
 #include "platform/Date.h"
 
@@ -72,6 +73,10 @@ Command& Command::PrintText(std::size_t width) {
 
 Command& Command::Text(std::string_view text, std::size_t size) {
     return Data(AddFinalZeroByts(printer_.StrToDevice(text), size));
+}
+
+Command& Command::PaddedText(std::string_view text, std::size_t size) {
+    return Data(encode(AddFinalSpaces(text, size), AnsiPage));
 }
 
 Command& Command::Date(double date) {

@@ -61,6 +61,8 @@ class Command {
 
     // Text in the register's code page, exactly this many bytes: cut, or filled with zeros.
     Command& Text(std::string_view text, std::size_t size);
+    // The same for the numbers of a registration, which are filled with blanks.
+    Command& PaddedText(std::string_view text, std::size_t size);
 
     Command& Date(double date);  // day, month, year by its last two digits
 

@@ -302,13 +302,37 @@ class TFiscalPrinter : public TDriverState {
 
     // Fiscal storage: state and service
     int FNGetStatus();
+    int FNGetSerial();
     int FNGetExpirationTime();
     int FNGetVersion();
+    int FNGetImplementation();
     int FNGetFreeMemoryResource();
+    int FNGetDocumentSize();
+    int FNGetCurrentSessionParams();
+    int FNGetInfoExchangeStatus();
+    int FNGetOSUSupportStatus();
     int FNGetNonClearableSumm();
     int FNGetNonClearableSummEx();
     bool AsksForAllTotals() const { return asksForAllTotals_; }  // the latter is at work
+    int FNResetState();
     int FNCancelDocument();
+    int FNCountersSync();
+    int ReadRNMTj();
+    int WriteRNMTj();
+    int FNBeginFiscalization() { return 0; }  // nothing to do, and the last result stays
+    int FNFiscalization() { return 0; }
+    int FNBeginRegistrationReport();
+    int FNBuildRegistrationReport();
+    int FNBuildReregistrationReport();
+    int FNGetFiscalizationResult();
+    int FNGetFiscalizationResultByNumber();
+    int FNBeginCalculationStateReport();
+    int FNBuildCalculationStateReport();
+    int FNBeginCloseFiscalMode();
+    int FNCloseFiscalMode();
+    int FNBeginOpenSession();
+    int FNBeginCloseSession();
+    std::string GetFiscalSignAsString() const;
 
     // Fiscal storage: documents
     int FNInterruptFiscalDocumentReading();
@@ -368,6 +392,9 @@ class TFiscalPrinter : public TDriverState {
     auto keepTableProperties();
     bool hasFieldSize() const;
     void addFieldValue(::talvex::Command& command) const;
+
+    // StorageCommands.cpp
+    ::talvex::Command registrationReport(std::uint16_t code);
 
     // Run work that may raise; what it throws becomes the result.
     int onDriver(FunctionRef<void(IPrinterDriver&)> work);

@@ -149,7 +149,10 @@ std::string wrapper(const Entry& e) {
                                              : "get";
     std::string shown;
     if (!m.shown.empty()) {
-        shown = m.shown == "secret" ? "Secret" : m.shown == "nameonly" ? "NameOnly" : "Nothing";
+        shown = m.shown == "secret"     ? "Secret"
+                : m.shown == "nameonly" ? "NameOnly"
+                : m.shown == "unsigned" ? "Unsigned"
+                                        : "Nothing";
     } else if (m.type == "DATE") {
         shown = "Date";
     }
