@@ -64,6 +64,7 @@ const AnswerLayout* findAnswerLayout(ByteView command) {
                  operatorAnswers(),
                  receiptAnswers(),
                  reportAnswers(),
+                 printingAnswers(),
                  journalAnswers(),
                  storageAnswers(),
                  serviceAnswers(),

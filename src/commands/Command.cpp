@@ -61,6 +61,8 @@ Command& Command::Taxes() {
 
 Command& Command::Percent(const double& property) { return scaled(property, -100, 100, 100, 2); }
 
+Command& Command::TapeType() { return Number(printer_.GetTapeType(), 1); }
+
 Command& Command::PrintText(std::size_t width) {
     constexpr std::size_t longestCommand = 253;
     constexpr int firstModel = 1;
@@ -79,9 +81,30 @@ Command& Command::PaddedText(std::string_view text, std::size_t size) {
     return Data(encode(AddFinalSpaces(text, size), AnsiPage));
 }
 
-Command& Command::Date(double date) {
-    const DateTime value = fromDate(date).value_or(DateTime{});
+Command& Command::Date(const double& property) {
+    const DateTime value = fromDate(property).value_or(DateTime{});
+    if (value.year < 2000 || value.year > 2099)
+        return Fail(InvalidProperty(printer_.nameOfProperty(&property)));
     return Number(value.day, 1).Number(value.month, 1).Number(value.year % 100, 1);
+}
+
+Command& Command::SessionDates() {
+    const TFiscalPrinter& p = printer_;
+    const std::uint8_t range[] = {p.FFirstSessionDay, p.FFirstSessionMonth, p.FFirstSessionYear,
+                                  p.FLastSessionDay,  p.FLastSessionMonth,  p.FLastSessionYear};
+    return Data(range);
+}
+
+Command& Command::SessionNumbers(int most) {
+    return Word(printer_.FirstSessionNumber, 0, most).Word(printer_.LastSessionNumber, 0, most);
+}
+
+Command& Command::InspectorPassword() {
+    return checked(&printer_.NewPasswordTI, printer_.NewPasswordTI, 0, 999'999'999, 4);
+}
+
+Command& Command::Digits(const std::string& property, std::int64_t most, int size) {
+    return checked(&property, textToInteger(property).value_or(-1), 0, most, size);
 }
 
 Command& Command::Number(std::int64_t value, int size) { return Data(IntToBin(value, size)); }

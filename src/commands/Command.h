@@ -55,6 +55,8 @@ class Command {
     Command& Taxes();
     Command& Percent(const double& property);  // hundredths, 2 bytes
 
+    Command& TapeType();  // where to print, a byte
+
     // StringForPrinting as the last field: at least `width` bytes, filled with zeros, and as much
     // more as the command has room for, or exactly `width` on registers of model 1.
     Command& PrintText(std::size_t width = 40);
@@ -64,7 +66,17 @@ class Command {
     // The same for the numbers of a registration, which are filled with blanks.
     Command& PaddedText(std::string_view text, std::size_t size);
 
-    Command& Date(double date);  // day, month, year by its last two digits
+    // Day, month, year by its last two digits, which stand for this century.
+    Command& Date(const double& property);
+
+    // The range of a report: the first and the last shift by their dates, or by their numbers.
+    Command& SessionDates();
+    Command& SessionNumbers(int most = 0xFFFF);
+
+    Command& InspectorPassword();  // the new one, 4 bytes
+
+    // A number that the host keeps as text.
+    Command& Digits(const std::string& property, std::int64_t most, int size);
 
     Command& Number(std::int64_t value, int size);  // the low bytes, lowest first
     Command& Data(ByteView bytes);

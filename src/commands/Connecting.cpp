@@ -128,6 +128,8 @@ void TFiscalPrinter::forgetRegister() {
     FSummFactor = 0;
     QuantityFactor = 0;
     FECRFlagsValid = FGetDeviceMetrics = FGetExDeviceMetrics = FGetPrinterModel = false;
+    FGetECRStatus = false;
+    defaultFont_ = printStringWidth_ = 0;
     fieldStructs_.clear();
     ecrInfoCache_ = {};
 }

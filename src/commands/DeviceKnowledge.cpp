@@ -80,12 +80,12 @@ std::int64_t TFiscalPrinter::ToMoneyUnits(Currency value) {
     return (value.units + half) / perUnit;
 }
 
-Currency TFiscalPrinter::FromMoneyUnits(ByteView bytes, int scale) const {
+Currency TFiscalPrinter::FromMoneyUnits(ByteView bytes) const {
     const bool unset =
         std::all_of(bytes.begin(), bytes.end(), [](auto byte) { return byte == 0xFF; });
     if (unset) return {};
     const std::uint64_t number = numberOf(bytes);
-    const std::int64_t perUnit = (FSummFactor == 1 ? 10'000 : 100) * scale;
+    const std::int64_t perUnit = FSummFactor == 1 ? 10'000 : 100;
     if (number > std::numeric_limits<std::int64_t>::max() / static_cast<std::uint64_t>(perUnit)) {
         logger_.Error("BinToAmount, {} is no sum", number);
         return {};
@@ -173,6 +173,9 @@ void TFiscalPrinter::NoteSerialNumber(const std::string& value) {
     knownSerialNumber_ = value;
     if (!exchanged) return;
     FSummFactor = 0, FGetDeviceMetrics = FGetExDeviceMetrics = FGetPrinterModel = false;
+    defaultFont_ = printStringWidth_ = 0;
+    if (TLogicDevice* device = devices_.ItemByNumber(devices_.FActiveLDNumber))
+        device->FLDCharLineLength = 0;
     fieldStructs_.clear();
     ecrInfoCache_ = {};
 }

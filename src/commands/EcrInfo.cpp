@@ -50,6 +50,11 @@ EcrInfoResult TFiscalPrinter::FillEcrInfo(TEcrInfo& info) {
     return result;
 }
 
+bool TFiscalPrinter::needsServicePassword() const {
+    constexpr int firstBuildWithPassword = 7283;
+    return FECRSoftVersion == "T.3" && ECRBuild >= firstBuildWithPassword && ServicePassword != 0;
+}
+
 // `step` is what the log names when this raises.
 TEcrInfo TFiscalPrinter::readEcrInfo(std::string_view& step) {
     Check(GetECRStatus());
@@ -60,9 +65,7 @@ TEcrInfo TFiscalPrinter::readEcrInfo(std::string_view& step) {
     info.modelName = UDescription;
     info.hessumVersion = GetFileVersionInfoStr();
     info.developer = info.manufacturer = company;
-    constexpr int firstBuildWithPassword = 7283;
-    if (FECRSoftVersion == "T.3" && ECRBuild >= firstBuildWithPassword && ServicePassword != 0)
-        Set_Password(ServicePassword);
+    if (needsServicePassword()) Set_Password(ServicePassword);
 
     EcrInfoCache& cache = ecrInfoCache_;
     const auto readOnce = [&](std::optional<std::string>& text, std::string_view name, int field) {

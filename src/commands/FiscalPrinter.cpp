@@ -29,10 +29,11 @@ TFiscalPrinter::~TFiscalPrinter() {
 }
 
 std::string_view TFiscalPrinter::nameOfProperty(const void* field) const {
-    std::string_view name;
+    std::string_view name;  // the first, where an older property was given a second name
     const auto add = [&](const char* property, auto member) {
         if constexpr (std::is_member_object_pointer_v<decltype(member)>)
-            if (static_cast<const void*>(&(this->*member)) == field) name = property;
+            if (name.empty() && static_cast<const void*>(&(this->*member)) == field)
+                name = property;
     };
 #include "PropertyNames.inc"
     return name;

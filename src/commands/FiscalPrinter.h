@@ -14,6 +14,7 @@
 #include <string>
 
 #include "commands/Answer.h"
+#include "commands/BridgeEvents.h"
 #include "commands/Command.h"
 #include "commands/CommandCatalogue.h"
 #include "commands/DriverState.h"
@@ -52,6 +53,7 @@ class TFiscalPrinter : public TDriverState {
     TLogicDevices& Devices() { return devices_; }
     TDriverPlugins& Plugins() { return plugins_; }
     void SetFirmwareUpdate(const IFirmwareUpdate* update) { firmwareUpdate_ = update; }
+    void SetBridgeEvents(IBridgeEvents* events) { bridgeEvents_ = events; }
     std::string_view nameOfProperty(const void* field) const;
 
     // For what the driver does on its own account, from any thread: one command and the payload of
@@ -194,7 +196,7 @@ class TFiscalPrinter : public TDriverState {
 
     std::int64_t ToMoneyUnits(Currency value);
     // All bits set are no sum, which counts as zero.
-    Currency FromMoneyUnits(ByteView bytes, int scale = 1) const;
+    Currency FromMoneyUnits(ByteView bytes) const;
 
     void SetECRFlags(std::uint16_t value);
     void SetECRMode(std::uint8_t value);
@@ -296,9 +298,97 @@ class TFiscalPrinter : public TDriverState {
     int ContinuePrint();
 
     // Printing
+    int PrintString();
+    int DoPrintString();  // one line, whatever WrapStrings says
+    int PrintWideString();
+    int PrintStringWithFont();
+    int PrintStringWithWrap();
+    int PrintText(const std::string& text, bool wrap);  // leaves StringForPrinting as it is
+    void UpdateStringForPrinting();                     // cuts it to ItemNameLength characters
+    int PrintDocumentTitle();
+    int PrintHeader();
+    int PrintCliche();
+    int PrintTrailer();
+    int FinishDocument();
+    int BeginDocument() { return ClearResult(); }
+    int EndDocument() { return ClearResult(); }
+    int OpenNonfiscalDocument();
+    int CloseNonfiscalDocument();
+    int PrintAttribute();
+    int FeedDocument();
+    void Feed(int lines);  // on the receipt's paper; waits a little for a busy printer
+    int CutCheck();
+    int OpenScreen();  // the presenter's shutter
+    int CloseScreen();
+    int PresenterKeep();
+    int PresenterPush();
+    int OutputReceipt();
+
+    // What waits to be printed
+    int PrintZReportInBuffer();
+    int PrintZReportFromBuffer();
+    int ReadPrintBufferLineNumber();
+    int ReadPrintBufferLine();
+    int ClearPrintBuffer();
+    int ReadReportBufferLine();
+    int ClearReportBuffer();
+
+    // Fonts. The last three raise what fails.
+    int GetFontMetrics();
+    int ReadDefaultFont();
+    int GetPrintStringWidth();  // characters of the default font, which FontType then names
+    int GetCharLineLength();    // characters of font 1; kept with the active logical device
 
     // Shifts, reports, registers, date and time
+    int SetDate();
     int ConfirmDate();
+    int SetTime();
+    int WriteTimeZone();  // into the register's settings: TimeZone, or for 0 the computer's
+    std::string Get_TimeStr() const;
+    void Set_TimeStr(const std::string& value);
+    int OpenSession();
+    int SafeOpenSession();
+    int PrintReportWithCleaning();  // closes the shift
+    int PrintReportWithoutCleaning();
+    int PrintDepartmentReport();
+    int PrintTaxReport();
+    int PrintCashierReport();
+    int PrintHourlyReport();
+    int PrintWareReport();
+    int PrintOperationReg();
+    int PrintOperationalTaxReport();
+    int ResetSummary();
+    int GetCashReg();
+    int GetCashRegEx();
+    int GetOperationReg();
+    int GetWareBaseCashRegs();
+    std::string Get_NameCashReg() const;
+    std::string Get_NameCashRegEx() const;
+    std::string Get_NameOperationReg() const;
+    int ReadLastReceipt();
+    int ReadLastReceiptLine();
+    int ReadLastReceiptMac();
+    int JournalOperation();
+    int Fiscalization();
+    int FiscalizationWithLongRNM();
+    int GetFiscalizationParameters();
+    int SetSerialNumber();
+    int SetLongSerialNumber();
+    int GetLongSerialNumberAndLongRNM();
+    int InitFM();
+    int GetFMRecordsSum();
+    int GetLastFMRecordDate();
+    int GetRangeDatesAndSessions();
+    int CheckFM();
+    int FiscalReportForDatesRange();
+    int FiscalReportForSessionRange();
+    int InterruptFullReport();
+    int GetShortReportInSessionRange();
+    int GetShortReportInDatesRange();
+    DATE Get_FirstSessionDate() const;  // 0 for an impossible one
+    DATE Get_LastSessionDate() const;
+    void Set_FirstSessionDate(DATE value);
+    void Set_LastSessionDate(DATE value);
 
     // Fiscal storage: state and service
     int FNGetStatus();
@@ -384,17 +474,34 @@ class TFiscalPrinter : public TDriverState {
 
     TEcrInfo readEcrInfo(std::string_view& step);
 
+    bool needsServicePassword() const;
+
+    // ShiftCommands.cpp
+    int closeShift();
+    void waitKeepingResult();
+    void writeDriverVersion();
+    void correctClock();
+    void tellBridge(void (IBridgeEvents::*event)(const std::string&));
+
     // TableTransfer.cpp
     int readTableList(TPrinterTables& tables);
     int readFields(TPrinterTable& table);
 
     // TableCommands.cpp
     auto keepTableProperties();
+    int writeCell(int table, int row, int field, const std::string& value);
     bool hasFieldSize() const;
     void addFieldValue(::talvex::Command& command) const;
 
     // StorageCommands.cpp
     ::talvex::Command registrationReport(std::uint16_t code);
+
+    // Printing.cpp
+    int printLine(::talvex::Command command, std::size_t width);
+
+    // Fonts.cpp
+    int GetFontParams();
+    int charactersInLine();
 
     // Run work that may raise; what it throws becomes the result.
     int onDriver(FunctionRef<void(IPrinterDriver&)> work);
@@ -417,8 +524,10 @@ class TFiscalPrinter : public TDriverState {
     TDriverState savedState_;
     std::unique_ptr<IPrinterDriver> connection_;  // made by the first command
     const IFirmwareUpdate* firmwareUpdate_ = nullptr;
+    IBridgeEvents* bridgeEvents_ = nullptr;
     bool ownErrorRequest_ = false;  // the host asks for the text of an error itself
     bool asksForAllTotals_ = false;
+    int defaultFont_ = 0, printStringWidth_ = 0;  // 0 until asked
     std::string failedInput_, failedOutput_;
     Bytes randomSequence_, savedAuthKey_;
     std::string knownSerialNumber_;  // as the register's last status had it

@@ -11,23 +11,31 @@ namespace {
 
 using Printer = TFiscalPrinter;
 
-// These money registers count in hundreds of the units that all others count in.
-constexpr std::uint64_t coarseRegisters[] = {
+// Among the money registers these count shifts, receipts and the like.
+constexpr std::uint64_t countingRegisters[] = {
     4228, 4229, 4230, 4243, 4256, 4269, 4282, 4283, 4285, 4287, 4289, 4291, 4292, 4293,
     4306, 4319, 4332, 4345, 4346, 4348, 4350, 4352, 4354, 4355, 4357, 4359, 4361,
 };
 
 constexpr AnswerField operatorOnly[] = {{0, 1, number<&Printer::OperatorNumber>}};
 
+// Whatever the register's money units are.
+Currency wholeNumber(ByteView bytes) {
+    constexpr std::uint64_t unset = 0xFFFF'FFFF'FFFF;
+    const std::uint64_t number = numberOf(bytes);
+    return number == unset ? Currency{} : Currency{static_cast<std::int64_t>(number) * 10'000};
+}
+
 // 0x1A: money register
 void cashRegister(Printer& printer, const Answer& answer) {
     constexpr std::size_t numberAt = 5;  // behind the password, in one byte or two
     const std::uint64_t number =
         numberOf(answer.command.subspan(std::min(numberAt, answer.command.size())));
-    const bool coarse =
-        std::binary_search(std::begin(coarseRegisters), std::end(coarseRegisters), number);
+    const bool counts =
+        std::binary_search(std::begin(countingRegisters), std::end(countingRegisters), number);
+    const ByteView contents = answer.payload.subspan(1, 6);
     printer.ContentsOfCashRegister =
-        printer.FromMoneyUnits(answer.payload.subspan(1, 6), coarse ? 100 : 1);
+        counts ? wholeNumber(contents) : printer.FromMoneyUnits(contents);
 }
 
 // 0x1B: operation register

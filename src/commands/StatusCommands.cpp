@@ -33,7 +33,6 @@ int TFiscalPrinter::Ping() { return Send(Cmd(0xFEF2).Data(encode(URL, AnsiPage))
 
 int TFiscalPrinter::CancelCheck() { return Send(Cmd(0x88).Password()); }
 int TFiscalPrinter::ContinuePrint() { return Send(Cmd(0xB0).Password()); }
-int TFiscalPrinter::ConfirmDate() { return Send(Cmd(0x23).Password().Date(FECRDate)); }
 
 // Reads away what is left of a document that the register is putting out.
 int TFiscalPrinter::FNInterruptFiscalDocumentReading() {

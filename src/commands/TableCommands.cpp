@@ -201,10 +201,14 @@ std::int64_t TFiscalPrinter::ReadTableInt(int table, int row, int field) {
 }
 
 void TFiscalPrinter::WriteTableStr(int table, int row, int field, const std::string& value) {
+    Check(writeCell(CorrectTableNumber(table), row, field, value));
+}
+
+int TFiscalPrinter::writeCell(int table, int row, int field, const std::string& value) {
     const auto kept = keepTableProperties();
-    TableNumber = CorrectTableNumber(table), RowNumber = row, FieldNumber = field;
+    TableNumber = table, RowNumber = row, FieldNumber = field;
     ValueOfFieldString = value;
-    Check(WriteTable());
+    return WriteTable();
 }
 
 // The register decides what becomes of a number, so it is asked for the field's type each time.

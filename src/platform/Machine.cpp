@@ -18,6 +18,13 @@ LocalTime localNow() {
             static_cast<int>(now.tv_usec / 1000)};
 }
 
+int minutesEastOfUTC() {
+    const std::time_t now = std::time(nullptr);
+    tm local = {};
+    localtime_r(&now, &local);
+    return static_cast<int>(local.tm_gmtoff / 60);
+}
+
 int currentProcessId() { return getpid(); }
 
 long currentThreadId() { return syscall(SYS_gettid); }

@@ -13,6 +13,8 @@ struct LocalTime {
 };
 LocalTime localNow();  // of one reading of the clock
 
+int minutesEastOfUTC();  // the local time of now; negative in the west
+
 int currentProcessId();
 long currentThreadId();  // as process lists show it
 

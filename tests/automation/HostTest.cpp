@@ -115,7 +115,7 @@ TEST_F(Host, FindsEveryInterfaceBehindOnePointer) {
 // Programs compiled long ago call by position. These members are not built yet and say their name.
 TEST_F(Host, KeepsThePlacesOfTheInterfaceTable) {
     const std::pair<int, std::string> places[] = {
-        {7, "AddLD"}, {951, "ClearPrintBuffer"}, {1902, "FNCloseCheckEx4"}};
+        {7, "AddLD"}, {952, "JournalClear"}, {1902, "FNCloseCheckEx4"}};
     for (const auto& [slot, name] : places) {
         using Method = HRESULT (*)(void*, LONG*);
         const auto method =

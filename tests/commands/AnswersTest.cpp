@@ -58,7 +58,19 @@ const std::string blanks42 =
     "20202020202020 20202020202020 20202020202020";
 const std::string moment = "18 02 1D 0B 1E ";  // 29 February 2024, 11:30
 
+std::string line(const Printer& p) { return "[" + p.StringForPrinting + "]"; }
+void asText(Printer& printer) { printer.PrintBufferFormat = 1; }
+void withCodes(Printer& printer) { printer.PrintBufferFormat = 2; }
+
 const Case cases[] = {
+    // The printer's marks among the letters.
+    {"C9 1E000000 0100", "08 41 0D0E0F C0 09 0C10 07 20 20", line, "[Графика: AФПАШтрихкод: -=]",
+     asText},
+    {"C9 1E000000 0100", "C0 1F 41 07", line, "[А#1f A#07]", withCodes},
+    {"C9 1E000000 0100", "C0 20", line, "[А ]"},
+    {"DB 1E000000 0101", "1E 01 AB", line, "[01 AB]", asText},
+    {"DB 1E000000 0101", "1E 010203040506 80 FE FD 20", line, "[А==]", withCodes},
+    {"DB 1E000000 0101", "1E 010203", line, "[]", withCodes},
     // Some money registers count in hundreds.
     {"1A 1E000000 8410", "1E 7B0000000000", cashRegister, "123.00"},
     {"1A 1E000000 8310", "1E 7B0000000000", cashRegister, "1.23"},
