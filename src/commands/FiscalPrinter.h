@@ -424,6 +424,12 @@ class TFiscalPrinter : public TDriverState {
     int FNBeginCloseSession();
     std::string GetFiscalSignAsString() const;
 
+    // The change to format 1.2 of fiscal documents, for whoever opens a shift. They raise what
+    // fails, and leave the host's properties as they were.
+    bool NeedToChangeToFFD12();
+    void ChangeToFFD12();
+    std::int64_t ReadFFDVersion();
+
     // Fiscal storage: documents
     int FNInterruptFiscalDocumentReading();
 
@@ -503,6 +509,23 @@ class TFiscalPrinter : public TDriverState {
     int GetFontParams();
     int charactersInLine();
 
+    // FormatChange.cpp
+    struct FormatSettings {
+        std::int64_t format, moreModes, reasons;
+    };
+    struct FormatChange {
+        std::string storage;  // its number
+        int registrations;    // that it had before
+        FormatSettings before;
+    };
+    void registerWithFormat12(const FormatSettings& before);
+    void writeFormat(const FormatSettings& settings);
+    bool settleFormatChange();
+    void finishFormatChange();
+    void CheckForSendedDocuments();
+    void printNotice(std::initializer_list<const char*> lines, int linesToFeed);
+    void endNotice();
+
     // Run work that may raise; what it throws becomes the result.
     int onDriver(FunctionRef<void(IPrinterDriver&)> work);
     int guarded(FunctionRef<void()> work);
@@ -529,6 +552,7 @@ class TFiscalPrinter : public TDriverState {
     bool asksForAllTotals_ = false;
     int defaultFont_ = 0, printStringWidth_ = 0;  // 0 until asked
     std::string failedInput_, failedOutput_;
+    std::optional<FormatChange> unfinishedChange_;
     Bytes randomSequence_, savedAuthKey_;
     std::string knownSerialNumber_;  // as the register's last status had it
 
