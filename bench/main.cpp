@@ -140,7 +140,8 @@ int main() try {
     get(CLSID_VXTalvex, IID_IClassFactory, factory.receiveVoid());
     factory->CreateInstance(nullptr, IID_ITalvex49, object.receiveVoid());
     object->Set_ConnectionType(6);
-    object->Set_ComputerName(String("127.0.0.1").get());
+    object->Set_UseIPAddress(VARIANT_TRUE);
+    object->Set_IPAddress(String("127.0.0.1").get());
     object->Set_TCPPort(port);
     object->Set_Timeout(1000);
     object->Set_Password(30);

@@ -47,6 +47,15 @@ inline void nameDevice(const std::string& portName, const std::string& path) {
     });
 }
 
+// The computer that runs the tests has ports of its own, which are none of their business.
+inline void hideSystemPorts() {
+    talvex::changeSettings(talvex::SettingsRoot::User, [](talvex::SettingsKey& root) {
+        auto& map = root.make("SOFTWARE\\Veltaria\\Talvex\\SerialPorts").values;
+        for (int i = 1; i <= 256; ++i)
+            map.emplace("COM" + std::to_string(i), std::string("/dev/missing"));
+    });
+}
+
 // A pseudo-terminal as a serial device. It starts in cooked mode, as terminals do.
 class Terminal : public DeviceEnd {
   public:

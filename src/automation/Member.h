@@ -35,11 +35,15 @@ void describe(Value value, Shown shown, Variant& text) {
 
 // The object that a member pointer belongs to.
 template <class Owner, class Type>
-Owner& ownerOf(TFiscalPrinter& driver, Type Owner::*) {
-    if constexpr (std::is_base_of_v<Owner, TFiscalPrinter>) {
-        return driver;
+Owner& TVXTalvex::ownerOf(Type Owner::*) {
+    if constexpr (std::is_same_v<Owner, TVXTalvex>) {
+        return *this;
+    } else if constexpr (std::is_base_of_v<Owner, TFiscalPrinter>) {
+        return driver_;
+    } else if constexpr (std::is_base_of_v<Owner, TLogicDevices>) {
+        return driver_.Devices();
     } else {
-        return driver.ConnectionParams();
+        return driver_.ConnectionParams();
     }
 }
 
@@ -58,7 +62,7 @@ HRESULT TVXTalvex::call(const char* name, Method method, Out* result, Shown show
 template <class Member, class Out>
 HRESULT TVXTalvex::get(const char* name, Member member, Out* value, Shown shown) {
     return run(name, shown, value, [&](Variant* logged) {
-        toHost(std::invoke(member, ownerOf(*driver_, member)), value);
+        toHost(std::invoke(member, ownerOf(member)), value);
         if (logged) describe(*value, shown, *logged);
     });
 }
@@ -66,7 +70,7 @@ HRESULT TVXTalvex::get(const char* name, Member member, Out* value, Shown shown)
 template <class Member, class In>
 HRESULT TVXTalvex::set(const char* name, Member member, In value, Shown shown) {
     return run(name, shown, this, [&](Variant* logged) {
-        auto& owner = ownerOf(*driver_, member);
+        auto& owner = ownerOf(member);
         if constexpr (std::is_member_object_pointer_v<Member>) {
             fromHost(value, owner.*member);
         } else {

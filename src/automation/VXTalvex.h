@@ -1,47 +1,51 @@
 // The main automation object, which host programs create. Each member of the type library is one
-// line over the templates of Member.h; the object itself owns the driver and its call lock.
+// line over the templates of Member.h; the object itself owns the driver.
 //
-// Any thread may call it: the call lock surrounds each member, first come first served.
+// Any thread may call it: the driver's call lock surrounds each member, first come first served.
 #pragma once
 
-#include <atomic>
 #include <exception>
-#include <memory>
 #include <string>
 
 #include <talvex/client.h>
 #include <talvex/talvex.h>
 
+#include "automation/ActiveXControl1C.h"
+#include "automation/DriverWindows.h"
 #include "commands/FiscalPrinter.h"
-#include "foundation/Log.h"
-#include "platform/ClassServer.h"
-#include "platform/FairLock.h"
+#include "commands/TableWriter.h"
 #include "platform/FunctionRef.h"
-#include "platform/TypeInfo.h"
 
 namespace talvex {
 
-TypeInfo& talvexTypeInfo();
+// How the log shows a member's value. That of a settings field is hidden while the register's table
+// of passwords is chosen.
+enum class Shown { Plainly, Unsigned, Date, Secret, FieldValue, NameOnly, Nothing };
 
-// How the log shows a member's value.
-enum class Shown { Plainly, Unsigned, Date, Secret, NameOnly, Nothing };
-
-class TVXTalvex final : public Dispatch<ITalvex49> {
+class TVXTalvex final : public TActiveXControl1C<ITalvex49, ITableWriter> {
   public:
     static HRESULT create(const IID& iid, void** object);
-
-    HRESULT QueryInterface(const IID& iid, void** object) override;
-    ULONG AddRef() override { return ++references_; }
-    ULONG Release() override;
 
 #include "Declarations.inc"
 
   protected:
-    TypeInfo& typeInfo() const override { return talvexTypeInfo(); }
+    TypeInfo& typeInfo() const override;
+    const TDispMembers& members() const override;
+    void* interfaceFor(const IID& iid) override;
 
   private:
     TVXTalvex();
-    ~TVXTalvex() = default;
+    ~TVXTalvex() override;
+
+    bool IsMethodSupported();
+    bool IsPropertySupported();
+
+    // Members that open a window. Each gives a result code.
+    int DoShowProperties();
+    int DoShowTablesDlg();
+    int DoShowAdditionalParams() { return show(DriverWindow::AdditionalParams); }
+    int DoAboutBox() { return show(DriverWindow::About); }
+    int show(DriverWindow window);
 
     // The templates behind the members; see Member.h.
     template <class Method, class Out>
@@ -50,18 +54,18 @@ class TVXTalvex final : public Dispatch<ITalvex49> {
     HRESULT get(const char* name, Member member, Out* value, Shown shown = Shown::Plainly);
     template <class Member, class In>
     HRESULT set(const char* name, Member member, In value, Shown shown = Shown::Plainly);
+    template <class Owner, class Type>
+    Owner& ownerOf(Type Owner::*member);
+    HRESULT callWindow(const char* name, int (TVXTalvex::*method)(), LONG* result);
     HRESULT pending(const char* name);
 
     // What every member has in common: logs its name, takes the call lock, does the work, logs the
     // value that `work` has put into the variant, and turns whatever is thrown into a failure.
     HRESULT run(const char* name, Shown shown, const void* out, FunctionRef<void(Variant*)> work);
+    bool isSecret(Shown shown) const;
     HRESULT failure(const char* name, const std::exception& error);
 
-    std::atomic<ULONG> references_ = 0;
-    ServerUse use_;
-    TLogger logger_{"TVXTalvex"};
-    FairLock callLock_;
-    std::unique_ptr<TFiscalPrinter> driver_;
+    TFiscalPrinter driver_;
 };
 
 }  // namespace talvex

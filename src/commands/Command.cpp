@@ -63,13 +63,12 @@ Command& Command::Percent(const double& property) { return scaled(property, -100
 
 Command& Command::TapeType() { return Number(printer_.GetTapeType(), 1); }
 
-Command& Command::PrintText(std::size_t width) {
-    constexpr std::size_t longestCommand = 253;
+Command& Command::PrintText(std::size_t width, std::size_t most) {
     constexpr int firstModel = 1;
     Bytes text = printer_.StrToDevice(printer_.StringForPrinting);
-    const std::size_t room = longestCommand - std::min(bytes_.size(), longestCommand);
-    const std::size_t most = printer_.FModel == firstModel ? width : std::max(room, width);
-    text.resize(std::clamp(text.size(), width, most));
+    const std::size_t room = std::min(most, Longest - std::min(bytes_.size(), Longest));
+    const bool isFixed = printer_.FModel == firstModel;
+    text.resize(std::clamp(text.size(), width, isFixed ? width : std::max(room, width)));
     return Data(text);
 }
 

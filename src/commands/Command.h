@@ -23,6 +23,8 @@ class TFiscalPrinter;
 
 class Command {
   public:
+    static constexpr std::size_t Longest = 253;  // bytes, of a command with text
+
     // `code` is one byte, or two for the FF and FE series.
     Command(TFiscalPrinter& printer, std::uint16_t code);
 
@@ -57,9 +59,10 @@ class Command {
 
     Command& TapeType();  // where to print, a byte
 
-    // StringForPrinting as the last field: at least `width` bytes, filled with zeros, and as much
-    // more as the command has room for, or exactly `width` on registers of model 1.
-    Command& PrintText(std::size_t width = 40);
+    // StringForPrinting, usually the last field: at least `width` bytes, filled with zeros, and as
+    // much more as `most` and the command have room for, or exactly `width` on registers of
+    // model 1.
+    Command& PrintText(std::size_t width = 40, std::size_t most = Longest);
 
     // Text in the register's code page, exactly this many bytes: cut, or filled with zeros.
     Command& Text(std::string_view text, std::size_t size);

@@ -76,8 +76,8 @@ int TFiscalPrinter::GetQuantityFactor() {
 std::int64_t TFiscalPrinter::ToMoneyUnits(Currency value) {
     // Ten-thousandths to hundredths or whole units, halves away from zero.
     const std::int64_t perUnit = 10'000 / GetSummFactor();
-    const std::int64_t half = value.units < 0 ? -perUnit / 2 : perUnit / 2;
-    return (value.units + half) / perUnit;
+    const std::int64_t half = perUnit / 2, rest = value.units % perUnit;
+    return value.units / perUnit + (rest >= half) - (rest <= -half);
 }
 
 Currency TFiscalPrinter::FromMoneyUnits(ByteView bytes) const {

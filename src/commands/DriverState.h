@@ -189,13 +189,12 @@ struct KeptState {
         Summ11{}, Summ12{}, Summ13{}, Summ14{}, Summ15{}, Summ16{}, Summ17{}, Summ18{}, TaxValue{},
         DiscountValue{}, ChargeValue{}, TaxValue1{}, TaxValue2{}, TaxValue3{}, TaxValue4{},
         TaxValue5{}, TaxValue6{}, TaxValue7{}, TaxValue8{}, TaxValue9{}, TaxValue10{}, TaxValue11{},
-        TaxValue12{}, OldPrice{};
-    double FBatteryVoltage{}, FFMSoftDate{}, FECRSoftDate{}, FPowerSourceVoltage{}, OldQuantity{};
+        TaxValue12{};
+    double FBatteryVoltage{}, FFMSoftDate{}, FECRSoftDate{}, FPowerSourceVoltage{};
     std::string FFMSoftVersion{"0.0"}, FEKLZNumber, FEKLZVersion, FDriverVersion,
-        FECRSoftVersion{"0.0"}, CrptCdnListUrl, CrptExchangeCaCertPath, CrptToken, OldString,
-        FCommandName, BlockDataHex, JournalRow, FileName, TextBlock, MethodName, PropertyName,
-        FEncryptData, FEncryptedData, FDecryptData, FDecryptedData, AttributeValue, UDescription,
-        DiscountName;
+        FECRSoftVersion{"0.0"}, CrptCdnListUrl, CrptExchangeCaCertPath, CrptToken, FCommandName,
+        BlockDataHex, JournalRow, FileName, TextBlock, MethodName, PropertyName, FEncryptData,
+        FEncryptedData, FDecryptData, FDecryptedData, AttributeValue, UDescription, DiscountName;
     Shared<bool> FConnected;
     Shared<std::int32_t> FCommandTimeout;
     Bytes FiscalSignOFD, KSAInfo, EKLZData, FRxData;

@@ -22,6 +22,8 @@
 #include "commands/FieldStruct.h"
 #include "commands/IdleTimer.h"
 #include "commands/Plugin.h"
+#include "foundation/DriverError.h"
+#include "foundation/Format.h"
 #include "foundation/Log.h"
 #include "foundation/PrinterModels.h"
 #include "foundation/Translation.h"
@@ -104,8 +106,8 @@ class TFiscalPrinter : public TDriverState {
     int GetParamLD();
     int SetParamLD();
     int GetCountLD() { return ClearResult(); }
-    int GetFreeLDNumber();
-    int Get_LDCount();
+    int GetFreeLDNumber() const { return devices_.GetFreeNumber(); }
+    int Get_LDCount() const { return devices_.Count(); }
 
     // The port
     int LockPort();
@@ -139,8 +141,8 @@ class TFiscalPrinter : public TDriverState {
     const std::string& Get_ComputerName() const { return connectionParams_.ComputerName; }
     int GetSaveSettingsType() const;
     void SetSaveSettingsType(int value);
-    int LoadParams(bool withDevices = true);
-    int SaveParams(bool withDevices = true);
+    int LoadParams();
+    int SaveParams();
     int ReadParams();
     int ReadRegistryParam();
     int WriteRegistryParam();
@@ -153,6 +155,15 @@ class TFiscalPrinter : public TDriverState {
     void SetLogMaxFileCount(int value) { Logger().SetMaxFileCount(value); }
     int GetLogMaxFileSize() const { return Logger().MaxFileSize(); }
     void SetLogMaxFileSize(int value) { Logger().SetMaxFileSize(value); }
+    // Older hosts set these; there is one log for everything, and no limit but LogMaxFileSize.
+    bool GetComLogOnlyErrors() const { return false; }
+    void SetComLogOnlyErrors(bool) {}
+    bool GetLogCommands() const { return false; }
+    void SetLogCommands(bool) {}
+    bool GetLogMethods() const { return false; }
+    void SetLogMethods(bool) {}
+    int GetLogFileMaxSize() const { return 0; }
+    void SetLogFileMaxSize(int) {}
 
     // What the register says of itself
     int GetShortECRStatus();
@@ -166,6 +177,9 @@ class TFiscalPrinter : public TDriverState {
     int SetSCPassword();
     int ReadErrorDescription();
     int SendLongData();
+    int ReadLoaderVersion();
+    int PlainTransferEnable();
+    int PlainTransferDisable();
     int Ping();
     bool GetCapGetShortECRStatus() const { return IsProtocolAtLeast(1, 2); }
     bool GetCapOpenCheck() const { return IsProtocolAtLeast(1, 2); }
@@ -175,6 +189,7 @@ class TFiscalPrinter : public TDriverState {
     std::string DeviceCodeDescription() const;
     std::string GetUCodePageText() const;
     std::string GetPollDescription() const;
+    DATE Get_IBMSessionDateTime() const { return ECRDateTimeToDateTime(FIBMSessionDate); }
     void LogIBMStatusBytes(bool isShort) const;
 
     // Text of the register, in the page that the settings name, up to its first zero byte.
@@ -294,8 +309,45 @@ class TFiscalPrinter : public TDriverState {
     void KeepRandomSequence(ByteView bytes);  // the register's challenge
 
     // Receipts
+    int OpenCheck();
+    int Sale();
+    int Sale2();  // without opening a shift
+    int Buy();
+    int ReturnSale();
+    int ReturnBuy();
+    int Storno();
+    int SaleEx();  // as one piece, at quantity times price
+    int BuyEx();
+    int ReturnSaleEx();
+    int ReturnBuyEx();
+    int StornoEx();
+    int ExcisableOperation();
+    int Discount();
+    int Charge();
+    int StornoDiscount();
+    int StornoCharge();
+    int CheckSubTotal();
+    int CloseCheck();
+    int CloseCheckEx();
+    int CloseCheckWithKPK();
     int CancelCheck();
+    int SysAdminCancelCheck();
+    int CashIncome();
+    int CashOutcome();
+    int OpenDrawer();
     int ContinuePrint();
+    int RepeatDocument();
+    int MasterPayClearBuffer();
+    int MasterPayAddTextBlock();
+    int MasterPayCreateMac();
+    std::string GetSumm1AsString() const { return Format("%s", Summ1); }
+    std::string GetSumm2AsString() const { return Format("%s", Summ2); }
+    std::string GetSumm3AsString() const { return Format("%s", Summ3); }
+    std::string GetSumm4AsString() const { return Format("%s", Summ4); }
+    // After a command that opened or closed a receipt: a remote server wants to know. They leave
+    // the result alone, and do nothing when it is a failure.
+    void DrvOpenCheck();
+    void DrvCloseCheck();
 
     // Printing
     int PrintString();
@@ -459,6 +511,20 @@ class TFiscalPrinter : public TDriverState {
     void callHooks(std::uint16_t code, void (TDriverPlugins::*hook)(std::uint16_t));
     void noteExchange(const TCommandRec& record, int code);
     int setResult(int code, std::string text);
+
+    // ReceiptCommands.cpp
+    int openShiftAndRegister(std::uint16_t operation);
+    int registerItem(std::uint16_t operation);
+    int adjust(std::uint16_t operation);
+    ::talvex::Command paidInFour(std::uint16_t operation);
+    ::talvex::Command addClosing(::talvex::Command command);
+    int opened(int code);
+    int closed(int code);
+    void noteReceipt(FunctionRef<void(IPrinterDriver&)> note);
+
+    // ExactPrice.cpp
+    int atExactPrice(int (TFiscalPrinter::*operation)());
+    void makeOnePiece();
 
     // Connecting.cpp
     int DoConnect();

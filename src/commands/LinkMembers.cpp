@@ -11,6 +11,7 @@
 #include "foundation/Folders.h"
 #include "foundation/Texts.h"
 #include "foundation/Vocabulary.h"
+#include "link/ComPort.h"
 #include "link/DevicePorts.h"
 
 namespace talvex {
@@ -162,7 +163,6 @@ std::string TFiscalPrinter::GetPortNames() {
 
 // Tries every serial port at every speed, the usual speeds first.
 int TFiscalPrinter::FindDevice() {
-    constexpr int speeds[] = {6, 1, 3, 2, 4, 5, 7, 8, 9, 0};
     constexpr int searchTimeout = 200;  // ms
     const Kept port(PortNumber);
     const int timeout = connectionParams_.Timeout, baudRate = connectionParams_.BaudRate;
@@ -172,7 +172,7 @@ int TFiscalPrinter::FindDevice() {
     std::string text = GetRes(text::NoConnection);
     for (const TDevicePort& candidate : TDevicePorts::GetPorts()) {
         connectionParams_.ComNumber = candidate.Number;
-        for (const int speed : speeds) {
+        for (const int speed : SearchedRates) {
             connectionParams_.Timeout = searchTimeout;
             connectionParams_.BaudRate = speed;
             const int probe = GetDeviceMetrics();

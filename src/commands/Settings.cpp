@@ -58,11 +58,11 @@ SettingsValue toValue(int type, const std::string& text) {
 
 }  // namespace
 
-int TFiscalPrinter::LoadParams(bool withDevices) try {
+int TFiscalPrinter::LoadParams() try {
     NamedLock lock = registryLock();
     const std::lock_guard guard(lock);
     LoadDrvParams();
-    if (withDevices) LoadDevices();
+    LoadDevices();
     WriteLogStart();
     translation_.Load();
     return ClearResult();
@@ -80,11 +80,11 @@ int TFiscalPrinter::ReadParams() try {
     return HandleException(error);
 }
 
-int TFiscalPrinter::SaveParams(bool withDevices) try {
+int TFiscalPrinter::SaveParams() try {
     NamedLock lock = registryLock();
     const std::lock_guard guard(lock);
     const int code = SaveDrvParams();
-    if (withDevices) devices_.Save(storageRoot());
+    devices_.Save(storageRoot());
     WriteLogParameters();
     plugins_.SaveParams();
     return code == result::Success ? ClearResult() : code;

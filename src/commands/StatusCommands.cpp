@@ -31,7 +31,13 @@ int TFiscalPrinter::GetEKLZCode1Status() { return Send(Cmd(0xAD).Password()); }
 
 int TFiscalPrinter::Ping() { return Send(Cmd(0xFEF2).Data(encode(URL, AnsiPage))); }
 
-int TFiscalPrinter::CancelCheck() { return Send(Cmd(0x88).Password()); }
+int TFiscalPrinter::ReadLoaderVersion() { return Send(Cmd(0xFEEC).Number(0, 4)); }
+
+// The host's own way into frames without checksums. The driver itself goes there and back with the
+// setting PlainTransferMode.
+int TFiscalPrinter::PlainTransferEnable() { return Send(Cmd(0xFE05)); }
+int TFiscalPrinter::PlainTransferDisable() { return Send(Cmd(0xFE06)); }
+
 int TFiscalPrinter::ContinuePrint() { return Send(Cmd(0xB0).Password()); }
 
 // Reads away what is left of a document that the register is putting out.

@@ -21,6 +21,8 @@ inline constexpr std::string_view InvalidPropertyLength =
 inline constexpr std::string_view InvalidFieldValue = "Неверное значение поля";
 inline constexpr std::string_view AllowedValues = "Допустимые значения";
 inline constexpr std::string_view NotSupported = "Не поддерживается в данной версии драйвера";
+inline constexpr std::string_view NoDialogs =
+    "Окно не может быть показано: программа окон драйвера не установлена";
 inline constexpr std::string_view RemoteFailure = "Ошибка подключения";
 inline constexpr std::string_view ResetFailed = "Не удалось сбросить ККМ";
 inline constexpr std::string_view UnknownTag = "Неизвестный тег";
@@ -43,6 +45,8 @@ inline constexpr std::string_view ReadDevicesFailed = "Ошибка чтения
 inline constexpr std::string_view WriteDevicesFailed = "Ошибка записи устройств в реестр: ";
 inline constexpr std::string_view ErrorTextFailed = "Ошибка запроса описания ошибки";
 inline constexpr std::string_view ConnectionNotSupported = "Не  поддерживается";
+inline constexpr std::string_view Searching = "идет поиск...";
+inline constexpr std::string_view NothingFound = "не найдено";
 inline constexpr std::string_view Command = "Команда";
 inline constexpr std::string_view TooManyDevices =
     "Количество логических устройств не может быть больше 256.";

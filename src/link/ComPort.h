@@ -6,6 +6,9 @@
 
 namespace talvex {
 
+// The rates by index, in the order in which registers are most likely to use them.
+inline constexpr int SearchedRates[] = {6, 1, 3, 2, 4, 5, 7, 8, 9, 0};
+
 int IntToBaudRate(int index);  // bits per second; 4800 for an index that the table does not have
 
 class TComPort final : public StreamPort {

@@ -39,6 +39,8 @@ FUNCDESC describe(const Member& member) {
 HRESULT giveBack(VARIANT& value, const VARIANT& argument) {
     if (argument.vt == (VT_BYREF | VT_VARIANT)) {
         auto* target = static_cast<VARIANT*>(argument.byref);
+        if (target->vt == (VT_BYREF | VT_VARIANT) || (target->vt & VT_BYREF && !target->byref))
+            return E_INVALIDARG;  // no deeper: it may point to itself
         if (target->vt & VT_BYREF) return giveBack(value, *target);
         if (const HRESULT cleared = VariantClear(target); FAILED(cleared)) return cleared;
         std::swap(*target, value);
@@ -117,7 +119,7 @@ const Member* TypeInfo::find(DISPID id, WORD flags) const {
 }
 
 HRESULT TypeInfo::invoke(void* object, DISPID id, WORD flags, DISPPARAMS* given, VARIANT* result,
-                         EXCEPINFO* exception, ULONG* badArgument) const {
+                         EXCEPINFO* exception, ULONG* badArgument) const try {
     const DISPPARAMS none = {};
     const DISPPARAMS& arguments = given ? *given : none;
     if (arguments.cArgs && !arguments.rgvarg) return E_INVALIDARG;
@@ -175,6 +177,8 @@ HRESULT TypeInfo::invoke(void* object, DISPID id, WORD flags, DISPPARAMS* given,
         if (hasResult) std::swap<VARIANT>(*result, values.back());
     }
     return called;
+} catch (const std::bad_alloc&) {
+    return E_OUTOFMEMORY;  // for a text without end
 }
 
 }  // namespace talvex

@@ -9,6 +9,7 @@
 #include <cstdlib>
 #include <limits>
 #include <optional>
+#include <vector>
 
 #include <talvex/client.h>
 
@@ -409,6 +410,11 @@ HRESULT VariantCopyInd(VARIANT* target, const VARIANT* source) {
 
 HRESULT VariantChangeType(VARIANT* target, const VARIANT* source, VARTYPE type) {
     if (!target || !source) return E_POINTER;
+    // No array becomes anything else, so a big one is not copied first.
+    const auto* pointed =
+        source->vt == (VT_BYREF | VT_VARIANT) ? static_cast<const VARIANT*>(source->byref) : source;
+    if (pointed && pointed->vt & VT_ARRAY && (pointed->vt & ~VT_BYREF) != type)
+        return DISP_E_TYPEMISMATCH;
     Variant direct;
     if (const HRESULT result = VariantCopyInd(&direct, source); FAILED(result)) return result;
 
@@ -452,12 +458,28 @@ SAFEARRAY* SafeArrayCreateVector(VARTYPE type, LONG lowerBound, ULONG count) {
     return array;
 }
 
+// Arrays inside an array wait for their turn, since a host may nest them deeper than the stack
+// goes.
 HRESULT SafeArrayDestroy(SAFEARRAY* array) {
     if (!array) return S_OK;
     if (array->locks) return E_UNEXPECTED;
-    for (std::size_t i = 0; i < array->count; ++i) clearElement(array->type, elementAt(*array, i));
-    std::free(array->data);
-    std::free(array);
+    thread_local std::vector<SAFEARRAY*>* waiting = nullptr;
+    if (waiting) {
+        waiting->push_back(array);
+        return S_OK;
+    }
+    std::vector<SAFEARRAY*> inner;
+    waiting = &inner;
+    for (;;) {
+        for (std::size_t i = 0; i < array->count; ++i)
+            clearElement(array->type, elementAt(*array, i));
+        std::free(array->data);
+        std::free(array);
+        if (inner.empty()) break;
+        array = inner.back();
+        inner.pop_back();
+    }
+    waiting = nullptr;
     return S_OK;
 }
 
@@ -465,12 +487,17 @@ HRESULT SafeArrayCopy(const SAFEARRAY* source, SAFEARRAY** copy) {
     if (!copy) return E_POINTER;
     *copy = nullptr;
     if (!source) return S_OK;
+    constexpr int deepest = 64;  // arrays within arrays
+    thread_local int depth = 0;
+    if (depth == deepest) return E_INVALIDARG;
     SAFEARRAY* array = SafeArrayCreateVector(source->type, source->lowerBound, source->count);
     if (!array) return E_OUTOFMEMORY;
-    for (std::size_t i = 0; i < source->count; ++i) {
-        const HRESULT result =
-            copyElement(source->type, elementAt(*array, i), elementAt(*source, i));
-        if (SUCCEEDED(result)) continue;
+    HRESULT result = S_OK;
+    ++depth;
+    for (std::size_t i = 0; i < source->count && SUCCEEDED(result); ++i)
+        result = copyElement(source->type, elementAt(*array, i), elementAt(*source, i));
+    --depth;
+    if (FAILED(result)) {
         SafeArrayDestroy(array);
         return result;
     }

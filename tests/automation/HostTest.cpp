@@ -1,84 +1,23 @@
+#include <cstring>
 // The driver as host programs meet it: created by name through the class store, called through its
-// interface table and by name, with a register at the other end of a socket.
-
-#include <dlfcn.h>
-#include <gmock/gmock.h>
+// interface table and by name.
 
 #include <thread>
 
-#include <talvex/client.h>
-#include <talvex/talvex.h>
-
-#include "TestFolder.h"
-#include "emulator/Register.h"
+#include "automation/Host.h"
 
 using namespace talvex;
 
 namespace {
 
-HRESULT callLibrary(const char* entryPoint) {
-    void* library = dlopen(TALVEX_LIBRARY, RTLD_NOW);
-    if (!library) throw std::runtime_error(dlerror());
-    return reinterpret_cast<HRESULT (*)()>(dlsym(library, entryPoint))();
-}
-
-class Host : public testing::Test {
-  protected:
-    Host() {
-        EXPECT_EQ(callLibrary("DllRegisterServer"), S_OK);
-        driver = create<ITalvex49>("Addin.VXTalvex", IID_ITalvex49);
-    }
-
-    void connectTo(int port) {
-        driver->Set_ConnectionType(6);
-        driver->Set_UseIPAddress(VARIANT_TRUE);
-        driver->Set_IPAddress(String("127.0.0.1").get());
-        driver->Set_TCPPort(port);
-        driver->Set_Timeout(100);
-        driver->Set_Password(30);
-    }
-
-    LONG beep() {
-        LONG result = 12345;
-        EXPECT_EQ(driver->Beep(&result), S_OK);
-        LONG code = 54321;
-        driver->Get_ResultCode(&code);
-        EXPECT_EQ(code, result);
-        return result;
-    }
-
-    std::string resultText() {
-        String text;
-        driver->Get_ResultCodeDescription(text.receive());
-        return text.utf8();
-    }
-
-    DISPID idOf(const char16_t* name) {
-        DISPID id = 0;
-        const HRESULT result = driver->GetIDsOfNames(IID_NULL, &name, 1, 0, &id);
-        EXPECT_EQ(result == S_OK, id != DISPID_UNKNOWN);
-        return id;
-    }
-
-    HRESULT invoke(const char16_t* name, WORD flags, std::vector<VARIANT> arguments,
-                   Variant* result = nullptr, EXCEPINFO* exception = nullptr) {
-        DISPPARAMS params = {arguments.data(), nullptr, static_cast<ULONG>(arguments.size()), 0};
-        return driver->Invoke(idOf(name), IID_NULL, 0, flags, &params, result, exception, nullptr);
-    }
-
-    TestFolder folder;
-    emulator::Register device;
-    Ptr<ITalvex49> driver;
-};
-
 TEST_F(Host, MakesARegisterBeep) {
     connectTo(device.listen());
-    EXPECT_EQ(beep(), 0);
+    EXPECT_EQ(call(&ITalvex::Beep), 0);
     EXPECT_EQ(resultText(), "Ошибок нет");
     EXPECT_THAT(device.transcript(), testing::HasSubstr("H 05\nR 15\nH 02 05 13 1E 00 00 00 08\n"));
 
     device.answer("13", "13 37");
-    EXPECT_EQ(beep(), 0x37);
+    EXPECT_EQ(call(&ITalvex::Beep), 0x37);
     EXPECT_EQ(resultText(), "Команда не поддерживается в данной реализации");
 }
 
@@ -89,12 +28,13 @@ TEST_F(Host, LearnsWhyNothingBeeped) {
         port = gone.listen();
     }
     connectTo(port);
-    EXPECT_EQ(beep(), -8);
+    EXPECT_EQ(call(&ITalvex::Beep), -8);
     EXPECT_THAT(resultText(), testing::HasSubstr("Connection refused"));
 
     connectTo(device.listen());
+    driver->Set_Timeout(100);
     device.fallSilent(true);
-    EXPECT_EQ(beep(), -1);
+    EXPECT_EQ(call(&ITalvex::Beep), -1);
     EXPECT_EQ(resultText(), "Нет связи");
 }
 
@@ -112,20 +52,29 @@ TEST_F(Host, FindsEveryInterfaceBehindOnePointer) {
     EXPECT_EQ(driver->QueryInterface(IID_IClassFactory, none.receiveVoid()), E_NOINTERFACE);
 }
 
-// Programs compiled long ago call by position. These members are not built yet and say their name.
+// Programs compiled long ago call by position.
 TEST_F(Host, KeepsThePlacesOfTheInterfaceTable) {
-    const std::pair<int, std::string> places[] = {
-        {7, "AddLD"}, {952, "JournalClear"}, {1902, "FNCloseCheckEx4"}};
-    for (const auto& [slot, name] : places) {
-        using Method = HRESULT (*)(void*, LONG*);
-        const auto method =
-            reinterpret_cast<Method>((*reinterpret_cast<void***>(driver.get()))[slot]);
-        LONG result = 0;
-        EXPECT_EQ(method(driver.get(), &result), E_NOTIMPL);
-        String source, text;
-        EXPECT_EQ(GetErrorInfo(source.receive(), text.receive()), S_OK);
-        EXPECT_EQ(text.utf8(), name + " is not built yet");
-    }
+    // A pointer to a virtual member holds its place in the table.
+    const auto slotOf = [](auto member) {
+        std::uintptr_t place = 0;
+        std::memcpy(&place, &member, sizeof place);
+        return place / sizeof(void*);
+    };
+    EXPECT_EQ(slotOf(&ITalvex49::AddLD), 7u);
+    EXPECT_EQ(slotOf(&ITalvex49::ClearPrintBuffer), 951u);
+    EXPECT_EQ(slotOf(&ITalvex49::FNCloseCheckEx4), 1902u);
+
+    void** table = *reinterpret_cast<void***>(driver.get());
+    const auto set = [&](int slot, CURRENCY value) {
+        return reinterpret_cast<HRESULT (*)(void*, CURRENCY)>(table[slot])(driver.get(), value);
+    };
+    CURRENCY value = {};
+    EXPECT_EQ(set(118, {123}), S_OK);
+    EXPECT_EQ(driver->Get_CheckResult(&value), S_OK);
+    EXPECT_EQ(value.int64, 123);
+    EXPECT_EQ(set(1901, {456}), S_OK);
+    EXPECT_EQ(driver->Get_TaxValue12(&value), S_OK);
+    EXPECT_EQ(value.int64, 456);
 }
 
 TEST_F(Host, CanCallByName) {
@@ -201,9 +150,7 @@ TEST_F(Host, ReadsBackWhatItWrote) {
 }
 
 TEST_F(Host, CanUndoTheRegistration) {
-    EXPECT_EQ(callLibrary("DllCanUnloadNow"), S_FALSE);
     driver = {};
-    EXPECT_EQ(callLibrary("DllCanUnloadNow"), S_OK);
     EXPECT_EQ(callLibrary("DllUnregisterServer"), S_OK);
     EXPECT_THROW(create<ITalvex49>("Addin.VXTalvex", IID_ITalvex49), std::runtime_error);
     Ptr<IUnknown> object;

@@ -1,5 +1,5 @@
+#include "DeviceEnd.h"
 #include "PrinterFixture.h"
-#include "platform/SettingsStore.h"
 
 using namespace talvex;
 using testing::Contains;
@@ -61,12 +61,7 @@ TEST_F(LinkMembers, TimeoutsOfCommandsCanBeChangedAndKept) {
 }
 
 TEST_F(LinkMembers, SearchWithoutPortsFindsNoRegister) {
-    changeSettings(SettingsRoot::User, [](SettingsKey& root) {
-        // Never a port that this computer really has.
-        SettingsKey& ports = root.make("SOFTWARE\\Veltaria\\Talvex\\SerialPorts");
-        for (int i = 1; i <= 256; ++i)
-            ports.values["COM" + std::to_string(i)] = std::string("/none");
-    });
+    hideSystemPorts();
     printer.ConnectionType = 0;
     const int port = printer.PortNumber;
     EXPECT_EQ(printer.FindDevice(), -1);

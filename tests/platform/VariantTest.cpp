@@ -106,4 +106,20 @@ TEST(SafeArray, OwnsItsElements) {
     EXPECT_EQ(element.utf8(), "чек");
 }
 
+TEST(SafeArray, MayBeNestedDeeperThanTheStackGoes) {
+    Variant nest;
+    for (int i = 0; i < 200'000; ++i) {
+        SAFEARRAY* outer = SafeArrayCreateVector(VT_VARIANT, 0, 1);
+        void* place = nullptr;
+        SafeArrayAccessData(outer, &place);
+        std::swap(*static_cast<VARIANT*>(place), static_cast<VARIANT&>(nest));
+        SafeArrayUnaccessData(outer);
+        nest.vt = VT_ARRAY | VT_VARIANT, nest.parray = outer;
+    }
+    Variant copy;
+    EXPECT_EQ(VariantCopy(&copy, &nest), E_INVALIDARG);
+    EXPECT_EQ(VariantChangeType(&copy, &nest, VT_I4), DISP_E_TYPEMISMATCH);
+    EXPECT_EQ(VariantClear(&nest), S_OK);
+}
+
 }  // namespace

@@ -113,11 +113,11 @@ std::string rows(const TypeLibrary& library) {
 
 // "link.Timeout" names a member of the link settings, a plain name one of the driver object.
 std::string memberPointer(const std::string& target) {
+    static const std::map<std::string, std::string> owners = {
+        {"link", "TConnectionParams"}, {"device", "TLogicDevices"}, {"object", "TVXTalvex"}};
     const std::size_t dot = target.find('.');
     if (dot == std::string::npos) return "&TFiscalPrinter::" + target;
-    const std::string owner =
-        target.substr(0, dot) == "link" ? "TConnectionParams" : "TLogicDevices";
-    return "&" + owner + "::" + target.substr(dot + 1);
+    return "&" + owners.at(target.substr(0, dot)) + "::" + target.substr(dot + 1);
 }
 
 // Which fields the properties have, for messages that name a property.
@@ -147,15 +147,12 @@ std::string wrapper(const Entry& e) {
     const std::string function = isCall      ? (m.window ? "callWindow" : "call")
                                  : e.isWrite ? "set"
                                              : "get";
-    std::string shown;
-    if (!m.shown.empty()) {
-        shown = m.shown == "secret"     ? "Secret"
-                : m.shown == "nameonly" ? "NameOnly"
-                : m.shown == "unsigned" ? "Unsigned"
-                                        : "Nothing";
-    } else if (m.type == "DATE") {
-        shown = "Date";
-    }
+    static const std::map<std::string, std::string> ways = {{"secret", "Secret"},
+                                                            {"field", "FieldValue"},
+                                                            {"nameonly", "NameOnly"},
+                                                            {"unsigned", "Unsigned"},
+                                                            {"nolog", "Nothing"}};
+    const std::string shown = !m.shown.empty() ? ways.at(m.shown) : m.type == "DATE" ? "Date" : "";
     return function + "(\"" + e.name + "\", " + memberPointer(e.isWrite ? m.write : m.read) +
            (isCall ? ", result" : ", value") + (shown.empty() ? "" : ", Shown::" + shown) + ")";
 }

@@ -1,0 +1,76 @@
+// The add-in protocol over an object whose method gives results through its arguments, as the
+// standards of 1C have them.
+
+#include <gmock/gmock.h>
+
+#include "automation/ActiveXControl1C.h"
+#include "automation/Arguments.h"
+
+using namespace talvex;
+
+namespace {
+
+struct IShift : IDispatch {
+    virtual HRESULT OpenShift(BSTR device, LONG* shift, LONG* document, BSTR* text,
+                              VARIANT_BOOL* done) = 0;
+};
+
+constexpr Member rows[] = {
+    {201, DISPATCH_METHOD, 7, "OpenShift", "ОткрытьСмену",
+     &signature<In<VT_BSTR>, Out<VT_I4>, Out<VT_I4>, Out<VT_BSTR>, Result<VT_BOOL>>},
+};
+
+class Shift final : public TActiveXControl1C<IShift> {
+  public:
+    Shift() : TActiveXControl1C("Shift") {}
+
+    HRESULT OpenShift(BSTR device, LONG* shift, LONG* document, BSTR* text,
+                      VARIANT_BOOL* done) override {
+        *shift = 12, *document = 345;
+        *text = String(String(device).utf8() + " открыта").release();
+        *done = 1;
+        return S_OK;
+    }
+
+  protected:
+    TypeInfo& typeInfo() const override {
+        static TypeInfo info(rows);
+        return info;
+    }
+    const TDispMembers& members() const override {
+        static const TDispMembers members(typeInfo());
+        return members;
+    }
+};
+
+TEST(AddinBase, GivesBackWhatAMethodHandsOut) {
+    const Ptr<ILanguageExtender> object(new Shift);
+    LONG method = -1;
+    ASSERT_EQ(object->FindMethod(String("открытьсмену").get(), &method), S_OK);
+
+    Arguments empty({Variant("1"), Variant(), Variant(), Variant()});
+    Variant done;
+    ASSERT_EQ(object->CallAsFunc(method, &done, empty.get()), S_OK);
+    EXPECT_EQ(done.vt, VT_BOOL);
+    EXPECT_EQ(done.boolVal, VARIANT_TRUE);
+    EXPECT_EQ(empty.text(1), "12");
+    EXPECT_EQ(empty.text(2), "345");
+    EXPECT_EQ(empty.text(3), "1 открыта");
+
+    Arguments filled({Variant("2"), Variant(0.0), Variant(LONG{0}), Variant("закрыта")});
+    ASSERT_EQ(object->CallAsProc(method, filled.get()), S_OK);
+    EXPECT_EQ(filled.text(1), "12");
+    EXPECT_EQ(filled.text(2), "345");
+    EXPECT_EQ(filled.text(3), "2 открыта");
+}
+
+TEST(AddinBase, NamesTypesInTheLog) {
+    const std::pair<int, const char*> cases[] = {{VT_BYREF | VT_BSTR, "VT_BYREF+VT_BSTR"},
+                                                 {VT_ARRAY | VT_UI1, "VT_ARRAY+VT_UI1"},
+                                                 {0x6008, "VT_BSTR"},
+                                                 {72, "VT_CLSID"},
+                                                 {36, "Unknown type: 0x0024"}};
+    for (const auto& [type, name] : cases) EXPECT_EQ(vtToStr(static_cast<VARTYPE>(type)), name);
+}
+
+}  // namespace

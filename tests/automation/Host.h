@@ -1,0 +1,85 @@
+// A host program with an automation object, and an emulated register that it can reach.
+#pragma once
+
+#include <dlfcn.h>
+#include <gmock/gmock.h>
+
+#include <talvex/client.h>
+#include <talvex/talvex.h>
+
+#include "TestFolder.h"
+#include "emulator/Register.h"
+
+inline talvex::HRESULT callLibrary(const char* entryPoint) {
+    void* library = dlopen(TALVEX_LIBRARY, RTLD_NOW);
+    if (!library) throw std::runtime_error(dlerror());
+    return reinterpret_cast<talvex::HRESULT (*)()>(dlsym(library, entryPoint))();
+}
+
+inline talvex::Ptr<talvex::ITalvex49> createDriver() {
+    return talvex::create<talvex::ITalvex49>("Addin.VXTalvex", talvex::IID_ITalvex49);
+}
+
+class Host : public testing::Test {
+  protected:
+    Host() {
+        EXPECT_EQ(callLibrary("DllRegisterServer"), talvex::S_OK);
+        driver = createDriver();
+    }
+
+    void connectTo(int port) {
+        driver->Set_ConnectionType(6);
+        driver->Set_UseIPAddress(talvex::VARIANT_TRUE);
+        driver->Set_IPAddress(talvex::String("127.0.0.1").get());
+        driver->Set_TCPPort(port);
+        driver->Set_Timeout(2000);  // a busy machine is no silent register
+        driver->Set_Password(30);
+    }
+
+    // A method's result code, which is also the object's.
+    template <class Interface>
+    talvex::LONG call(talvex::HRESULT (Interface::*method)(talvex::LONG*)) {
+        talvex::LONG result = 12345, code = 54321;
+        EXPECT_EQ((driver.get()->*method)(&result), talvex::S_OK);
+        driver->Get_ResultCode(&code);
+        EXPECT_EQ(code, result);
+        return result;
+    }
+
+    template <class Interface>
+    talvex::LONG number(talvex::HRESULT (Interface::*property)(talvex::LONG*)) {
+        talvex::LONG value = 12345;
+        EXPECT_EQ((driver.get()->*property)(&value), talvex::S_OK);
+        return value;
+    }
+
+    template <class Interface>
+    std::string text(talvex::HRESULT (Interface::*property)(talvex::BSTR*)) {
+        talvex::String value;
+        EXPECT_EQ((driver.get()->*property)(value.receive()), talvex::S_OK);
+        return value.utf8();
+    }
+
+    std::string resultText() { return text(&talvex::ITalvex::Get_ResultCodeDescription); }
+
+    talvex::DISPID idOf(const char16_t* name) {
+        talvex::DISPID id = 0;
+        const auto result = driver->GetIDsOfNames(talvex::IID_NULL, &name, 1, 0, &id);
+        EXPECT_EQ(result == talvex::S_OK, id != talvex::DISPID_UNKNOWN);
+        return id;
+    }
+
+    talvex::HRESULT invoke(const char16_t* name, talvex::WORD flags,
+                           std::vector<talvex::VARIANT> arguments,
+                           talvex::Variant* result = nullptr,
+                           talvex::EXCEPINFO* exception = nullptr) {
+        talvex::DISPPARAMS params = {arguments.data(), nullptr,
+                                     static_cast<talvex::ULONG>(arguments.size()), 0};
+        return driver->Invoke(idOf(name), talvex::IID_NULL, 0, flags, &params, result, exception,
+                              nullptr);
+    }
+
+    TestFolder folder;
+    emulator::Register device;
+    talvex::Ptr<talvex::ITalvex49> driver;
+};

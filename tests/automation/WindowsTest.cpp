@@ -1,0 +1,62 @@
+// Members that open a window, with a stand-in for the program that has the windows.
+
+#include <thread>
+
+#include "automation/Host.h"
+#include "automation/VXTalvex.h"
+
+using namespace talvex;
+
+namespace {
+
+class Windows : public Host, public IDriverWindows {
+  protected:
+    Windows() {
+        driverWindows = this;
+        // Of the test program's own copy of the driver, which the stand-in belongs to.
+        TVXTalvex::create(IID_ITalvex49, driver.receiveVoid());
+    }
+    ~Windows() override { driverWindows = nullptr; }
+
+    void Show(DriverWindow window, ITalvex49& object) override {
+        shown.push_back(window);
+        // The window's calls come from another process, so on a thread of their own.
+        std::jthread([&] {
+            object.Get_OFDExchangeSuspended(&suspended);
+            object.Get_Connected(&connected);
+        }).join();
+        if (fails) throw std::runtime_error("the window program has ended");
+    }
+
+    std::vector<DriverWindow> shown;
+    VARIANT_BOOL suspended = VARIANT_FALSE, connected = VARIANT_FALSE;
+    bool fails = false;
+};
+
+TEST_F(Windows, WorkWithTheObjectWhileTheyStand) {
+    connectTo(device.listen());
+    call(&ITalvex::Beep);
+    EXPECT_EQ(call(&ITalvex::ShowProperties), 0);
+    EXPECT_EQ(suspended, VARIANT_TRUE);
+    EXPECT_EQ(connected, VARIANT_TRUE);
+    EXPECT_EQ(call(&ITalvex45::ShowTablesDlg), 0);
+    EXPECT_EQ(suspended, VARIANT_FALSE);
+    EXPECT_EQ(connected, VARIANT_FALSE) << "the window connects by itself";
+    EXPECT_EQ(call(&ITalvex11::AboutBox), 0);
+    EXPECT_EQ(call(&ITalvex48::ShowAdditionalParams), 0);
+    EXPECT_EQ(shown, (std::vector{DriverWindow::Properties, DriverWindow::Tables,
+                                  DriverWindow::About, DriverWindow::AdditionalParams}));
+
+    fails = true;
+    EXPECT_EQ(call(&ITalvex::ShowProperties), -8);
+    EXPECT_EQ(resultText(), "the window program has ended");
+    driver->Get_OFDExchangeSuspended(&suspended);
+    EXPECT_EQ(suspended, VARIANT_FALSE);
+}
+
+TEST_F(Host, IsToldThatThereAreNoWindows) {
+    EXPECT_EQ(call(&ITalvex::ShowProperties), -12);
+    EXPECT_EQ(resultText(), "Окно не может быть показано: программа окон драйвера не установлена");
+}
+
+}  // namespace
