@@ -29,6 +29,7 @@ void describe(Value value, Shown shown, Variant& text) {
         if (shown == Shown::Date) text.vt = VT_DATE;
     } else {
         text = Variant(static_cast<LONG>(value));
+        if (shown == Shown::Unsigned) text.vt = VT_UI4;
     }
 }
 

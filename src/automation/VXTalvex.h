@@ -20,7 +20,7 @@ namespace talvex {
 
 // How the log shows a member's value. That of a settings field is hidden while the register's table
 // of passwords is chosen.
-enum class Shown { Plainly, Date, Secret, FieldValue, NameOnly, Nothing };
+enum class Shown { Plainly, Unsigned, Date, Secret, FieldValue, NameOnly, Nothing };
 
 class TVXTalvex final : public TActiveXControl1C<ITalvex49, ITableWriter> {
   public:

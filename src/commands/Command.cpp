@@ -5,6 +5,7 @@
 
 #include "commands/FiscalPrinter.h"
 #include "foundation/BinUtils.h"
+#include "foundation/CodePage.h"
 #include "foundation/Log.h"
 #include "foundation/Text.h"
 #include "platform/Date.h"
@@ -124,6 +125,10 @@ Command& Command::Text(std::string_view text, std::size_t size) {
 
 Command& Command::TextUpTo(std::string_view text, std::size_t most) {
     return Data(printer_.StrToDevice(left(text, most)));
+}
+
+Command& Command::PaddedText(std::string_view text, std::size_t size) {
+    return Data(encode(AddFinalSpaces(text, size), AnsiPage));
 }
 
 Command& Command::Date(const double& property) {

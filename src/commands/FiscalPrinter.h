@@ -449,13 +449,43 @@ class TFiscalPrinter : public TDriverState {
 
     // Fiscal storage: state and service
     int FNGetStatus();
+    int FNGetSerial();
     int FNGetExpirationTime();
     int FNGetVersion();
+    int FNGetImplementation();
     int FNGetFreeMemoryResource();
+    int FNGetDocumentSize();
+    int FNGetCurrentSessionParams();
+    int FNGetInfoExchangeStatus();
+    int FNGetOSUSupportStatus();
     int FNGetNonClearableSumm();
     int FNGetNonClearableSummEx();
     bool AsksForAllTotals() const { return asksForAllTotals_; }  // the latter is at work
+    int FNResetState();
     int FNCancelDocument();
+    int FNCountersSync();
+    int ReadRNMTj();
+    int WriteRNMTj();
+    int FNBeginFiscalization() { return 0; }  // nothing to do, and the last result stays
+    int FNFiscalization() { return 0; }
+    int FNBeginRegistrationReport();
+    int FNBuildRegistrationReport();
+    int FNBuildReregistrationReport();
+    int FNGetFiscalizationResult();
+    int FNGetFiscalizationResultByNumber();
+    int FNBeginCalculationStateReport();
+    int FNBuildCalculationStateReport();
+    int FNBeginCloseFiscalMode();
+    int FNCloseFiscalMode();
+    int FNBeginOpenSession();
+    int FNBeginCloseSession();
+    std::string GetFiscalSignAsString() const;
+
+    // The change to format 1.2 of fiscal documents, for whoever opens a shift. They raise what
+    // fails, and leave the host's properties as they were.
+    bool NeedToChangeToFFD12();
+    void ChangeToFFD12();
+    std::int64_t ReadFFDVersion();
 
     // Fiscal storage: documents
     int FNOperation();
@@ -598,12 +628,32 @@ class TFiscalPrinter : public TDriverState {
     bool hasFieldSize() const;
     void addFieldValue(::talvex::Command& command) const;
 
+    // StorageCommands.cpp
+    ::talvex::Command registrationReport(std::uint16_t code);
+
     // Printing.cpp
     int printLine(::talvex::Command command, std::size_t width);
 
     // Fonts.cpp
     int GetFontParams();
     int charactersInLine();
+
+    // FormatChange.cpp
+    struct FormatSettings {
+        std::int64_t format, moreModes, reasons;
+    };
+    struct FormatChange {
+        std::string storage;  // its number
+        int registrations;    // that it had before
+        FormatSettings before;
+    };
+    void registerWithFormat12(const FormatSettings& before);
+    void writeFormat(const FormatSettings& settings);
+    bool settleFormatChange();
+    void finishFormatChange();
+    void CheckForSendedDocuments();
+    void printNotice(std::initializer_list<const char*> lines, int linesToFeed);
+    void endNotice();
 
     // Run work that may raise; what it throws becomes the result.
     int onDriver(FunctionRef<void(IPrinterDriver&)> work);
@@ -636,6 +686,7 @@ class TFiscalPrinter : public TDriverState {
     std::string failedInput_, failedOutput_;
     const std::unique_ptr<TTagTree> FSTLVTag;  // that the host builds
     bool FSTLVStarted = false;
+    std::optional<FormatChange> unfinishedChange_;
     Bytes randomSequence_, savedAuthKey_;
     std::string knownSerialNumber_;  // as the register's last status had it
 

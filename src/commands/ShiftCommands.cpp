@@ -37,6 +37,7 @@ int TFiscalPrinter::OpenSession() {
             logger_.Debug("Write table result = {}", WriteTimeZone());
             Set_Password(SysAdminPassword);  // in whose name the shift opens then
         }
+        if (NeedToChangeToFFD12()) ChangeToFFD12();
         if (!IsModelType2(GetPrinterModel().ModelID)) writeDriverVersion();
         if (CorrectDateTimeOnOpenSession) correctClock();
         Check(SendAuth(Cmd(0xE0).Password()));

@@ -40,24 +40,6 @@ int TFiscalPrinter::PlainTransferDisable() { return Send(Cmd(0xFE06)); }
 
 int TFiscalPrinter::ContinuePrint() { return Send(Cmd(0xB0).Password()); }
 
-int TFiscalPrinter::FNGetStatus() { return Send(Cmd(0xFF01).Password()); }
-int TFiscalPrinter::FNGetExpirationTime() { return Send(Cmd(0xFF03).Password()); }
-int TFiscalPrinter::FNGetVersion() { return Send(Cmd(0xFF04).Password()); }
-int TFiscalPrinter::FNGetFreeMemoryResource() { return Send(Cmd(0xFF63).Password()); }
-int TFiscalPrinter::FNGetNonClearableSumm() { return Send(Cmd(0xFEF4).Number(0, 4)); }
-
-// For receipts of type 0 the request is that of FNGetNonClearableSumm, which must leave the other
-// sums alone: they may belong to the receipt that the host is about to close.
-int TFiscalPrinter::FNGetNonClearableSummEx() {
-    constexpr int withFourSums = 5;  // the last of the types
-    asksForAllTotals_ = CheckType != withFourSums;
-    const int code = Send(Cmd(0xFEF4).Byte(CheckType, 0, withFourSums).Number(0, 3));
-    asksForAllTotals_ = false;
-    return code;
-}
-
-int TFiscalPrinter::FNCancelDocument() { return Send(Cmd(0xFF08).Password()); }
-
 // Reads away what is left of a document that the register is putting out.
 int TFiscalPrinter::FNInterruptFiscalDocumentReading() {
     constexpr int mostBlocks = 1000;

@@ -18,6 +18,9 @@ constexpr AnswerField state[] = {
     {26, 4, number<&Printer::DocumentNumber>},
 };
 
+// 0xFF02
+constexpr AnswerField storageNumber[] = {{0, 16, deviceText<&Printer::SerialNumber>}};
+
 // 0xFF03: until when it works, and how often the register may be registered again and was
 constexpr AnswerField expirationTime[] = {
     {0, 3, storageDate<&Printer::FECRDate>},
@@ -31,14 +34,36 @@ constexpr AnswerField storageVersion[] = {
     {16, 1, number<&Printer::FNSoftType>},
 };
 
-// 0xFF06: a registration report
-constexpr AnswerField registrationReport[] = {
+// 0xFF06, 0xFF34, 0xFF3E: a document of the storage's life
+constexpr AnswerField signedReport[] = {
     {0, 4, number<&Printer::DocumentNumber>},
     {4, 4, number<&Printer::FiscalSign>},
 };
 
-// 0xFF0B: an opened shift
-constexpr AnswerField openedSession[] = {
+// 0xFF38: what the operator has not confirmed, and since when
+constexpr AnswerField settlementsReport[] = {
+    {0, 4, number<&Printer::DocumentNumber>},
+    {4, 4, number<&Printer::FiscalSign>},
+    {8, 4, number<&Printer::DocumentCount>},
+    {12, 3, storageDate<&Printer::FECRDate>},
+};
+
+// 0xFF39: how the exchange with the operator goes, and its next document
+constexpr AnswerField exchangeStatus[] = {
+    {0, 1, number<&Printer::InfoExchangeStatus>}, {1, 1, number<&Printer::MessageState>},
+    {2, 2, number<&Printer::MessageCount>},       {4, 4, number<&Printer::DocumentNumber>},
+    {8, 3, storageDate<&Printer::FECRDate>},      {11, 2, storageTime<&Printer::FECRTime>},
+};
+
+// 0xFF40: the current shift
+constexpr AnswerField sessionState[] = {
+    {0, 1, number<&Printer::FNSessionState>},
+    {1, 2, number<&Printer::SessionNumber>},
+    {3, 2, number<&Printer::ReceiptNumber>},
+};
+
+// 0xFF0B, 0xFF43: an opened or closed shift
+constexpr AnswerField sessionReport[] = {
     {0, 2, number<&Printer::SessionNumber>},
     {2, 4, number<&Printer::DocumentNumber>},
     {6, 4, number<&Printer::FiscalSign>},
@@ -221,15 +246,35 @@ void markingMemory(Printer& printer, const Answer& answer) {
     printer.FNMarkingFillPercentage = answer.payload.size() > 8 ? answer.payload[8] : -1;
 }
 
+// 0xFF74: which model of the storage it is
+void implementation(Printer& printer, ByteView bytes) {
+    printer.FNImplementation = Trim2(decode(bytes, CodePage::Dos866));
+}
+
+constexpr AnswerField storageModel[] = {{0, 48, implementation}};
+
+// 0xFF75: of the document that is open
+constexpr AnswerField documentSize[] = {
+    {0, 4, number<&Printer::DocumentSize>},
+    {4, 4, number<&Printer::NotificationSize>},
+};
+
 constexpr AnswerLayout layouts[] = {
     {.first = 0xFF01, .least = 30, .fields = state},
+    {.first = 0xFF02, .least = 16, .fields = storageNumber},
     {.first = 0xFF03, .least = 5, .fields = expirationTime},
     {.first = 0xFF04, .least = 17, .fields = storageVersion},
-    {.first = 0xFF06, .least = 8, .fields = registrationReport},
+    {.first = 0xFF06, .least = 8, .fields = signedReport},
     {.first = 0xFF09, .least = 48, .more = registrationRest, .fields = registration},
     {.first = 0xFF0A, .least = 2, .more = knownDocument, .fields = document, .carriesSums = true},
-    {.first = 0xFF0B, .least = 10, .fields = openedSession},
+    {.first = 0xFF0B, .least = 10, .fields = sessionReport},
+    {.first = 0xFF34, .least = 8, .fields = signedReport},
     {.first = 0xFF36, .least = 10, .fields = correctionReceipt},
+    {.first = 0xFF38, .least = 15, .fields = settlementsReport},
+    {.first = 0xFF39, .least = 13, .fields = exchangeStatus},
+    {.first = 0xFF3E, .least = 8, .fields = signedReport},
+    {.first = 0xFF40, .least = 5, .fields = sessionState},
+    {.first = 0xFF43, .least = 10, .fields = sessionReport},
     {.first = 0xFF45, .least = 13, .fields = closedReceipt, .carriesSums = true},
     {.first = 0xFF4A, .least = 10, .fields = correctionReceipt},
     {.first = 0xFF4C,
@@ -238,6 +283,8 @@ constexpr AnswerLayout layouts[] = {
      .fields = registration,
      .special = paddedTaxpayerNumber},
     {.first = 0xFF63, .least = 8, .fields = memoryResource, .special = markingMemory},
+    {.first = 0xFF74, .least = 48, .fields = storageModel},
+    {.first = 0xFF75, .least = 8, .fields = documentSize},
     {.first = 0xFF76, .least = 13, .fields = closedReceipt, .carriesSums = true},
     {.first = 0xFF77, .least = 10, .fields = correctionReceipt},
     {.first = 0xFF78, .least = 13, .fields = closedReceipt, .carriesSums = true},

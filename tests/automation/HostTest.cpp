@@ -138,6 +138,10 @@ TEST_F(Host, ReadsBackWhatItWrote) {
     driver->Get_UseReceiptRibbon(&flag);
     EXPECT_EQ(flag, VARIANT_TRUE);
 
+    driver->Set_FiscalSign(-231451016);
+    driver->Get_FiscalSignAsString(back.receive());
+    EXPECT_EQ(back.utf8(), "4063516280");
+
     EXPECT_EQ(driver->Get_Price(nullptr), E_POINTER);
     EXPECT_EQ(driver->Beep(nullptr), E_POINTER);
     driver->Set_StringForPrinting(nullptr);

@@ -33,6 +33,7 @@ TEST_F(CallLog, ShowsNamesAndValues) {
     driver->Set_CutType(VARIANT_TRUE);
     driver->Set_StringForPrinting(String("Чай").get());
     driver->Set_Date(45356);
+    driver->Set_FiscalSign(-1);
     call(&ITalvex::Beep);
     VARIANT_BOOL busy = 0;
     driver->SetFieldSize(77'777);
@@ -41,6 +42,7 @@ TEST_F(CallLog, ShowsNamesAndValues) {
     EXPECT_THAT(text, HasSubstr("TVXTalvex Set_CutType: True"));
     EXPECT_THAT(text, HasSubstr("TVXTalvex Set_StringForPrinting: Чай"));
     EXPECT_THAT(text, HasSubstr("TVXTalvex Set_Date: 05.03.2024"));
+    EXPECT_THAT(text, HasSubstr("TVXTalvex Set_FiscalSign: 4294967295"));
     EXPECT_THAT(text, HasSubstr("TVXTalvex Beep: 0"));
     EXPECT_THAT(text, Not(HasSubstr("77777")));
 }

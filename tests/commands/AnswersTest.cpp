@@ -53,6 +53,9 @@ std::string journal(const Printer& p) {
 
 // 12 bytes of taxpayer's number and 20 of the registration number, as the storage pads them.
 const std::string numbers = "37373037303833383933 2020 3030303130303230303330303430303520202020 ";
+const std::string blanks42 =
+    "20202020202020 20202020202020 20202020202020 "
+    "20202020202020 20202020202020 20202020202020";
 const std::string moment = "18 02 1D 0B 1E ";  // 29 February 2024, 11:30
 
 std::string line(const Printer& p) { return "[" + p.StringForPrinting + "]"; }
@@ -138,6 +141,37 @@ const Case cases[] = {
     {"FF0A 1E000000 2A000000", "0B 00" + moment + "2A000000 D2040000" + numbers + "01 02 03",
      registration,
      "[7707083893  ] 0001002003004005     1 mode 2/0 reason 3/0 operator [] document 42 sign 1234"},
+
+    {"FF38 1E000000", "2A000000 785634F2 07000000 18021D",
+     [](const Printer& p) {
+         return fmt::format("{} {} {} {}", p.DocumentNumber, p.GetFiscalSignAsString(),
+                            p.DocumentCount, day(p.FECRDate));
+     },
+     "42 4063516280 7 29.02.2024"},
+    {"FF39 1E000000", "01 02 0301 2A000000 18021D 0B1E",
+     [](const Printer& p) {
+         return fmt::format("{} {} {} {} {} {}", p.InfoExchangeStatus, p.MessageState,
+                            p.MessageCount, p.DocumentNumber, day(p.FECRDate), day(p.FECRTime));
+     },
+     "1 2 259 42 29.02.2024 11:30:00"},
+    {"FF40 1E000000", "01 0201 0403",
+     [](const Printer& p) {
+         return fmt::format("{} {} {}", p.FNSessionState, p.SessionNumber, p.ReceiptNumber);
+     },
+     "1 258 772"},
+    {"FF63 1E000000", "10270000 E8030000",
+     [](const Printer& p) {
+         return fmt::format("{} {} {}", p.FN5YearResource, p.FN30DayResource,
+                            p.FNMarkingFillPercentage);
+     },
+     "10000 1000 -1"},
+    {"FF63 1E000000", "10270000 E8030000 21",
+     [](const Printer& p) { return std::to_string(p.FNMarkingFillPercentage); }, "33"},
+    {"FF74 1E000000", "948D2D312E32" + blanks42,
+     [](const Printer& p) { return p.FNImplementation; }, "ФН-1.2"},
+    {"FF75 1E000000", "01020000 03040000",
+     [](const Printer& p) { return fmt::format("{} {}", p.DocumentSize, p.NotificationSize); },
+     "513 1027"},
 
     {"FEEC 00000000", "39300000", [](const Printer& p) { return p.LoaderVersion; }, "12345"},
     {"02 1E000000", "03 0100" + std::string(2 * 40, 'A'),

@@ -73,7 +73,8 @@ void applyWord(Member& member, const std::string& word) {
         member.pending = true;
     } else if (word == "window") {
         member.window = true;
-    } else if (word == "secret" || word == "field" || word == "nameonly" || word == "nolog") {
+    } else if (word == "secret" || word == "field" || word == "nameonly" || word == "nolog" ||
+               word == "unsigned") {
         member.shown = word;
     } else {
         throw std::runtime_error("unknown word " + word);

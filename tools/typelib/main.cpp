@@ -150,6 +150,7 @@ std::string wrapper(const Entry& e) {
     static const std::map<std::string, std::string> ways = {{"secret", "Secret"},
                                                             {"field", "FieldValue"},
                                                             {"nameonly", "NameOnly"},
+                                                            {"unsigned", "Unsigned"},
                                                             {"nolog", "Nothing"}};
     const std::string shown = !m.shown.empty() ? ways.at(m.shown) : m.type == "DATE" ? "Date" : "";
     return function + "(\"" + e.name + "\", " + memberPointer(e.isWrite ? m.write : m.read) +
