@@ -125,7 +125,11 @@ int TFiscalPrinter::DoSend(const Bytes& command) {
                            RequestErrorDescription && printerModel_.GetCapErrorDescription();
     if (wantsText) {
         failedInput_ = ECRInput, failedOutput_ = ECROutput;
-        if (SendCommand({0x6B}) < 0) ResultCodeDescription = GetRes(text::ErrorTextFailed);
+        const std::string ownText = ResultCodeDescription;
+        const int request = SendCommand({0x6B});
+        if (request < 0) ResultCodeDescription = GetRes(text::ErrorTextFailed);
+        // A register without such texts refuses the question; why it refused is not what failed.
+        if (request > 0) ResultCodeDescription = ownText;
         ResultCode = result;
     }
     return result;

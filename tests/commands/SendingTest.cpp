@@ -45,8 +45,9 @@ TEST_F(Sending, RepeatsOnlyQueriesAndAsksForTheRegistersOwnText) {
     EXPECT_THAT(sent(), ElementsAre("13 1E 00 00 00", "6B"));
 
     device.answer("6B", "6B 37");
-    EXPECT_EQ(printer.Beep(), 0x37);
-    EXPECT_EQ(printer.ResultCodeDescription, "Команда не поддерживается в данной реализации");
+    device.answer("13", "13 4F");
+    EXPECT_EQ(printer.Beep(), 0x4F);
+    EXPECT_EQ(printer.ResultCodeDescription, "Неверный пароль") << "why the question failed";
     EXPECT_EQ(printer.ECRInput, "02 05 13 1E 00 00 00 08 ") << "of the command that failed";
     sent();
 
