@@ -260,6 +260,7 @@ class TFiscalPrinter : public TDriverState {
     void WriteTableStr(int table, int row, int field, const std::string& value);
 
     // Identity and service
+    std::int32_t GetEnteredTaxPassword() const { return devices_.FLDTaxPassword; }
     int Beep();
     int Test();
     int InterruptTest();
@@ -327,6 +328,9 @@ class TFiscalPrinter : public TDriverState {
     int ReturnBuyEx();
     int StornoEx();
     int ExcisableOperation();
+    int UpdateWare();  // the register's own list of wares
+    int ReadWare();
+    int RemoveWare();
     int Discount();
     int Charge();
     int StornoDiscount();
@@ -406,6 +410,7 @@ class TFiscalPrinter : public TDriverState {
     int OpenSession();
     int SafeOpenSession();
     int PrintReportWithCleaning();  // closes the shift
+    int EKLZJournalOnSessionNumber();
     int PrintReportWithoutCleaning();
     int PrintDepartmentReport();
     int PrintTaxReport();
@@ -563,6 +568,7 @@ class TFiscalPrinter : public TDriverState {
     // ReceiptCommands.cpp
     int openShiftAndRegister(std::uint16_t operation);
     int registerItem(std::uint16_t operation);
+    ::talvex::Command ware(std::uint16_t operation);
     int adjust(std::uint16_t operation);
     ::talvex::Command addClosing(::talvex::Command command);
     int opened(int code);

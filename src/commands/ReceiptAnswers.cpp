@@ -72,8 +72,8 @@ constexpr AnswerField subtotal[] = {
     {1, 5, money<&Printer::Summ1>},
 };
 
-// 0x4B: one operation of the open receipt
-constexpr AnswerField operation[] = {
+// 0x4B: a ware of the register's own list
+constexpr AnswerField wareRecord[] = {
     {0, 1, number<&Printer::OperatorNumber>}, {1, 5, money<&Printer::Price>},
     {6, 1, number<&Printer::Department>},     {7, 1, number<&Printer::Tax1>},
     {8, 1, number<&Printer::Tax2>},           {9, 1, number<&Printer::Tax3>},
@@ -106,7 +106,7 @@ constexpr AnswerLayout layouts[] = {
      .special = cashRegister,
      .carriesSums = true},
     {.first = 0x1B, .least = 3, .fields = operationRegister},
-    {.first = 0x4B, .least = 65, .fields = operation, .carriesSums = true},
+    {.first = 0x4B, .least = 65, .fields = wareRecord, .carriesSums = true},
     {.first = 0x50, .last = 0x51, .least = 3, .fields = documentNumber},
     {.first = 0x57, .least = 6, .fields = receiptClosed, .carriesSums = true},
     {.first = 0x70, .last = 0x71, .least = 3, .fields = documentNumber},

@@ -7,6 +7,7 @@
 #include "commands/Kept.h"
 #include "foundation/CodePage.h"
 #include "foundation/DriverError.h"
+#include "foundation/Format.h"
 #include "foundation/Text.h"
 #include "foundation/Vocabulary.h"
 
@@ -36,13 +37,29 @@ int TFiscalPrinter::openShiftAndRegister(std::uint16_t operation) {
 }
 
 int TFiscalPrinter::registerItem(std::uint16_t operation) try {
-    // The host wants the item taken from the register's list of wares, which the driver cannot do
-    // yet.
-    if (UseWareCode && GetPrinterModel().GetCapVarnok()) return NotSupported();
+    if (UseWareCode && GetPrinterModel().GetCapVarnok()) {
+        // The ware's code stands in place of the text, and says what department it belongs to.
+        constexpr int departmentOfWare = 0xFF, textSize = 40, mostWare = 9999;
+        ::talvex::Command command = Cmd(operation).Password().Quantity().Price();
+        command.Number(departmentOfWare, 1).Taxes().Text(Format("%.4d", WareCode), textSize);
+        if (WareCode < 1 || WareCode > mostWare) command.Fail(InvalidProperty("WareCode"));
+        return Send(command);
+    }
     UpdateStringForPrinting();
     return Send(Cmd(operation).Password().Quantity().Price().Byte(Department).Taxes().PrintText());
 } catch (const std::exception& error) {
     return HandleException(error);
+}
+
+int TFiscalPrinter::UpdateWare() {
+    const Bytes name = StrToDevice(StringForPrinting);
+    return Send(ware(0x4A).Price().Byte(Department).Taxes().Data(name));
+}
+int TFiscalPrinter::ReadWare() { return Send(ware(0x4B)); }
+int TFiscalPrinter::RemoveWare() { return Send(ware(0x4C)); }
+
+::talvex::Command TFiscalPrinter::ware(std::uint16_t operation) {
+    return Cmd(operation).Password().Word(WareCode, 1, 9999);
 }
 
 int TFiscalPrinter::ExcisableOperation() {

@@ -64,12 +64,16 @@ int TFiscalPrinter::PrintReportWithCleaning() {
     if (code == journalNotPrinted && PrintJournalBeforeZReport) {
         if ((code = GetECRStatus())) return code;
         ++SessionNumber;  // the status tells the last closed one
-        if ((code = Send(Cmd(0xA6).Password().Word(SessionNumber)))) return code;
+        if ((code = EKLZJournalOnSessionNumber())) return code;
         if ((code = WaitForPrinting())) return code;
         code = closeShift();
     }
     if (code == result::Success) tellOfShift(&IBridgeEvents::ShiftClosed);
     return code;
+}
+
+int TFiscalPrinter::EKLZJournalOnSessionNumber() {
+    return Send(Cmd(0xA6).Password().Word(SessionNumber));
 }
 
 int TFiscalPrinter::closeShift() {

@@ -46,6 +46,28 @@ class Receipts : public PrinterFixture {
     const std::string P = " 1E 00 00 00";
 };
 
+TEST_F(Receipts, WaresAreKnownByTheirCode) {
+    device.answer("4A", "4A 00 1E");
+    device.answer("4B", "4B 00 1E E8 03 00 00 00 02 01 00 00 00 " + bread + zeros(50));
+    printer.WareCode = 7;
+    printer.StringForPrinting.clear();
+    EXPECT_EQ(printer.UpdateWare(), 0);
+    EXPECT_EQ(printer.ReadWare(), 0);
+    EXPECT_EQ(printer.StringForPrinting, "Хлеб");
+    printer.UseWareCode = true;
+    printer.KnownModel().SetCapVarnok(true);
+    EXPECT_EQ(printer.Sale2(), 0);
+    printer.WareCode = 10'000;
+    EXPECT_EQ(printer.Sale2(), -9);
+    EXPECT_EQ(printer.ReadWare(), -9);
+    EXPECT_THAT(sent(),
+                ElementsAre("4A" + P + " 07 00 E8 03 00 00 00 01 00 00 00 00", "4B" + P + " 07 00",
+                            "80" + P +
+                                " E8 03 00 00 00 E8 03 00 00 00 FF 01 00 00 00 30 30 "
+                                "30 37" +
+                                zeros(36)));
+}
+
 TEST_F(Receipts, OperationsAsBytes) {
     printer.Quantity = 0.5005;
     printer.Price = {10'050};
@@ -202,8 +224,6 @@ TEST_F(Receipts, SalesThatNobodyCanMakeAreNotMadeInAnotherWay) {
     EXPECT_EQ(printer.Sale(), 0);
     printer.UseWareCode = true;
     EXPECT_EQ(printer.Storno(), 0) << "this model has no wares";
-    printer.GetPrinterModel().SetCapVarnok(true);
-    EXPECT_EQ(printer.Storno(), -12);
     EXPECT_EQ(device.executed("80"), 1);
     EXPECT_EQ(device.executed("84"), 1);
 }
