@@ -46,24 +46,23 @@ struct CopiedState {
         HorizScale{}, VertScale{}, BarcodeFirstLine{}, SKNOStatus{}, SKNOError{}, LineLength{},
         GraphBufferType{}, FNCurrentDocument{}, FNDocumentData{}, FNLifeState{}, FNSessionState{},
         FNWarningFlags{}, FNSoftType{}, FiscalSign{}, TaxType{}, WorkMode{}, DocumentType{},
-        DataBlockSize{}, DataLength{}, OFDPollPeriod{}, OFDPort{}, ReceiptNumber{}, DocumentCount{},
+        DataLength{}, OFDPollPeriod{}, OFDPort{}, ReceiptNumber{}, DocumentCount{},
         InfoExchangeStatus{}, MessageState{}, MessageCount{}, ReportTypeInt{},
         RegistrationReasonCode{}, TagNumber{}, TagType{}, TagValueInt{}, TagValueLength{},
         PingTime{}, PingResult{}, RoundingSumm{}, PaymentTypeSign{}, PaymentItemSign{},
-        CorrectionType{}, CalculationSign{}, OFDReadTimeout{}, PUKCode{}, DBDocType{},
-        OPBarcodeInputType{}, OPRequisiteNumber{}, OPSystem{}, OPTransactionStatus{},
-        OPTransactionType{}, TagID{}, SymbolCode{}, SymbolWidth{}, SymbolHeight{}, FileType{},
-        DelayOnDisconnect{300}, MarkingType{}, RequestDocumentType{}, WorkModeEx{},
-        RegistrationReasonCodeEx{}, FN5YearResource{}, FN30DayResource{}, AuthKeyStorageType{},
-        ItemStatus{}, CheckItemMode{}, CheckItemLocalResult{}, KMServerCheckingStatus{},
-        KMServerErrorCode{}, ItemSaleServerAllowed{}, SymbolicType{}, ConnectionStatus{},
-        FreeMemorySize{}, MessageNumber{}, ProcessingCode{}, ItemNameLength{},
-        UpdateFirmwareMethod{}, FNArchiveType{}, MarkingTypeEx{}, MCCheckStatus{},
-        MCNotificationStatus{}, MCCommandFlags{}, MCCheckResultSavedCount{}, MCRealizationCount{},
-        MCStorageSize{}, CheckItemLocalError{}, PPPComNumber{}, BrisvanErrorCode{},
-        BrisvanPayStatus{}, BrisvanProcessingID{1}, QRDisplayPortNumber{1}, MCScannerComNumber{1},
-        MCScannerDeviceType{}, MCScannerFirmwareVersion{}, MCScannerHardwareVersion{},
-        DocumentSize{}, FNOSUSupportStatus{}, ParentWnd{};
+        CorrectionType{}, CalculationSign{}, OFDReadTimeout{}, DBDocType{}, OPBarcodeInputType{},
+        OPRequisiteNumber{}, OPSystem{}, OPTransactionStatus{}, OPTransactionType{}, TagID{},
+        SymbolCode{}, SymbolWidth{}, SymbolHeight{}, FileType{}, DelayOnDisconnect{300},
+        MarkingType{}, RequestDocumentType{}, WorkModeEx{}, RegistrationReasonCodeEx{},
+        FN5YearResource{}, FN30DayResource{}, AuthKeyStorageType{}, ItemStatus{}, CheckItemMode{},
+        CheckItemLocalResult{}, KMServerCheckingStatus{}, KMServerErrorCode{},
+        ItemSaleServerAllowed{}, SymbolicType{}, ConnectionStatus{}, FreeMemorySize{},
+        MessageNumber{}, ProcessingCode{}, ItemNameLength{}, UpdateFirmwareMethod{},
+        FNArchiveType{}, MarkingTypeEx{}, MCCheckStatus{}, MCNotificationStatus{}, MCCommandFlags{},
+        MCCheckResultSavedCount{}, MCRealizationCount{}, MCStorageSize{}, CheckItemLocalError{},
+        BrisvanErrorCode{}, BrisvanPayStatus{}, BrisvanProcessingID{1}, QRDisplayPortNumber{1},
+        MCScannerComNumber{1}, MCScannerDeviceType{}, MCScannerFirmwareVersion{},
+        MCScannerHardwareVersion{}, DocumentSize{}, FNOSUSupportStatus{}, ParentWnd{};
     std::uint32_t ECRSerial{}, LockTimeout{10000}, NewPasswordTI{}, NewSCPassword{}, SCPassword{};
     std::uint16_t FContentsOfOperationRegister{}, WareCode{}, RecordCount{}, DataBlockNumber{},
         ECRBuild{}, QuantityOfOperations{}, SessionNumber{};
@@ -125,18 +124,18 @@ struct CopiedState {
     double FECRTime{}, FECRDate{}, Quantity{}, DiscountOnCheck{}, Date2{}, Time2{},
         TagValueDateTime{}, TagValueFVLND{};
     std::string RegistryParamName, RegistryParamValue, DeclarativeInput, DeclarativeOutput,
-        FontHashHex, SerialNumber, BarCode{"0"}, ECRInput, ECROutput, CommandsFileName, MFPNumber,
-        RNM, INN{"0"}, EscapeIP{"127.0.0.1"}, KPKStr, CPLogFile, EmergencyStopCodeDescription,
-        StatusRKDescription, ECRID, SKNOIdentifier, AuthKey, NewAuthKey, SavedAuthKey, DigitalSign,
-        UserAttributeName, UserAttributeValue, FNImplementation, Numerator, Denominator,
-        StringForPrinting, ValueOfFieldString, ResultCodeDescription, DocumentName, TableName,
-        FieldName, ModelParamDescription, ErrorDescription, FNSoftVersion, KKTRegistrationNumber,
-        OFDServer, CustomerEmail, TagValueStr, TagDescription, URL, DBFilePath, EmailAddress,
-        OPIdPayment, OPRequisiteValue, Token, BlockData, GTIN, LoaderVersion, INNOFD,
-        MCScannerStatusHex, MCScannerKeyHex, BrisvanCashRegisterCode, BrisvanClientPaymentID,
-        BrisvanErrorMessage, BrisvanParamName, BrisvanProcessingPaymentID,
-        BrisvanProcessingResponse, BrisvanServerPaymentID, QRDisplayText, BrisvanKDevice,
-        BrisvanServerURL, BrisvanParamValue, MCScannerDeviceName, FTagValueVLN;
+        FontHashHex, SerialNumber, BarCode{"0"}, ECRInput, ECROutput, MFPNumber, RNM, INN{"0"},
+        EscapeIP{"127.0.0.1"}, KPKStr, CPLogFile, EmergencyStopCodeDescription, StatusRKDescription,
+        ECRID, SKNOIdentifier, AuthKey, NewAuthKey, UserAttributeName, UserAttributeValue,
+        FNImplementation, Numerator, Denominator, StringForPrinting, ValueOfFieldString,
+        ResultCodeDescription, DocumentName, TableName, FieldName, ModelParamDescription,
+        ErrorDescription, FNSoftVersion, KKTRegistrationNumber, OFDServer, CustomerEmail,
+        TagValueStr, TagDescription, URL, DBFilePath, EmailAddress, OPIdPayment, OPRequisiteValue,
+        Token, BlockData, GTIN, LoaderVersion, INNOFD, MCScannerStatusHex, MCScannerKeyHex,
+        BrisvanCashRegisterCode, BrisvanClientPaymentID, BrisvanErrorMessage, BrisvanParamName,
+        BrisvanProcessingPaymentID, BrisvanProcessingResponse, BrisvanServerPaymentID,
+        QRDisplayText, BrisvanKDevice, BrisvanServerURL, BrisvanParamValue, MCScannerDeviceName,
+        FTagValueVLN;
     Bytes DocumentData, TLVData, TagValueBin, LineData, DataBlock, TransferBytes;
     Variant ModelParamValue;
     Shared<bool> UseCommandTimeout;
@@ -145,7 +144,7 @@ struct CopiedState {
 
 // What holds for the register or the driver itself, so that going back would make it wrong.
 struct KeptState {
-    std::int32_t FECRMode{}, FUModel{}, FSlipStringInterval{24}, FMaxCmdLength{}, FLogicalNumber{1},
+    std::int32_t FECRMode{}, FUModel{}, FSlipStringInterval{24}, FLogicalNumber{1},
         FCurrentProtocolType{}, FTypeOfLastEntryFMEx{1}, FCommandRetryCount{},
         DisconnectOnIdleTimeout{}, FNMarkingFillPercentage{}, PermitActivizationCode{},
         QuantityFactor{}, PortNumber{}, PrintBarcodeText{}, AnswerCode{}, ErrorCode{},
@@ -156,14 +155,14 @@ struct KeptState {
         BarcodeDataLength{}, BarcodeParameter1{}, BarcodeParameter2{}, BarcodeParameter3{},
         BarcodeParameter4{}, BarcodeParameter5{}, BarcodeStartBlockNumber{}, BinaryConversion{},
         SwapBytesMode{}, ModelParamIndex{}, FTimeZone{}, FAutoSetTimeZone{}, FModel{};
-    std::uint32_t FLastKPKNumber{}, FFileVersionMS{}, FFileVersionLS{}, FIBMDocNumber{},
-        FIBMDocumentNumber{}, FDriverMajorVersion{}, FDriverMinorVersion{}, FDriverRelease{},
-        FDriverBuild{}, CodePage{}, ConnectionTimeout{}, StatusCommand{};
+    std::uint32_t FLastKPKNumber{}, FFileVersionMS{}, FFileVersionLS{}, FIBMDocumentNumber{},
+        FDriverMajorVersion{}, FDriverMinorVersion{}, FDriverRelease{}, FDriverBuild{}, CodePage{},
+        ConnectionTimeout{}, StatusCommand{};
     std::uint16_t FECRFlags{}, FFMBuild{}, FFreeRecordInFM{}, FPrintWidth{}, FWaitPrintingTime{},
         FIBMLastBuyReceiptNumber{}, FIBMLastSaleReceiptNumber{}, FIBMLastReturnBuyReceiptNumber{},
         FIBMLastReturnSaleReceiptNumber{}, FPrintBufferLineNumber{}, FSummFactor{};
-    std::uint8_t FECRMode8Status{}, FECRModeStatus{}, FFMFlags{}, FModeFR{}, FEKLZFlags{},
-        FIBMFlags{}, FFontCount{}, FCharHeight{}, FCharWidth{}, FPrinterStatus{}, FIBMStatusByte1{},
+    std::uint8_t FECRMode8Status{}, FECRModeStatus{}, FFMFlags{}, FEKLZFlags{}, FIBMFlags{},
+        FFontCount{}, FCharHeight{}, FCharWidth{}, FPrinterStatus{}, FIBMStatusByte1{},
         FIBMStatusByte2{}, FIBMStatusByte3{}, FIBMStatusByte4{}, FIBMStatusByte5{},
         FIBMStatusByte6{}, FIBMStatusByte7{}, FIBMStatusByte8{}, FFirstSessionDay{1},
         FFirstSessionMonth{10}, FFirstSessionYear{1}, FLastSessionDay{1}, FLastSessionMonth{10},
@@ -175,15 +174,14 @@ struct KeptState {
         FIsLastFMRecordCorrupted{}, FIsPrinterLeftSensorFailure{}, FIsPrinterRightSensorFailure{},
         FJournalRibbonIsPresent{}, FJournalRibbonLever{}, FJournalRibbonOpticalSensor{},
         FLidPositionSensor{}, FTypeOfLastEntryFM{true}, FComputerNameChanged{},
-        FGetEKLZCode1Report{}, FCheckEJConnStatus{}, FIsASPDMode{}, FIsCorruptedFMRecords{},
-        FISCorruptedFiscalizationInfo{}, FReadErrorDescription{}, FECRFlagsValid{},
-        FQuantityPointPosition{}, FReceiptRibbonIsPresent{}, FReceiptRibbonLever{},
-        FReceiptRibbonOpticalSensor{}, FSlipDocumentIsMoving{}, FSlipDocumentIsPresent{},
-        CrptCheck{}, DisconnectOnIdle{}, FWUpdateSaveTables{true}, PrintEJBeforeZReport{},
-        ModelsLoaded{}, TestMode{}, PrintJournalBeforeZReport{}, LineSwapBytes{},
-        FGetDeviceMetrics{}, FGetExDeviceMetrics{}, FGetPrinterModel{}, FGetECRStatus{},
-        SaleError{}, MobilePayEnabled{}, CardPayEnabled{}, JournalEnabled{}, FCommandError{},
-        CenterImage{true}, ShowProgress{}, TranslationEnabled{}, AutoOpenSession{};
+        FCheckEJConnStatus{}, FIsASPDMode{}, FIsCorruptedFMRecords{},
+        FISCorruptedFiscalizationInfo{}, FECRFlagsValid{}, FQuantityPointPosition{},
+        FReceiptRibbonIsPresent{}, FReceiptRibbonLever{}, FReceiptRibbonOpticalSensor{},
+        FSlipDocumentIsMoving{}, FSlipDocumentIsPresent{}, CrptCheck{}, DisconnectOnIdle{},
+        FWUpdateSaveTables{true}, PrintJournalBeforeZReport{}, LineSwapBytes{}, FGetDeviceMetrics{},
+        FGetExDeviceMetrics{}, FGetPrinterModel{}, FGetECRStatus{}, SaleError{}, MobilePayEnabled{},
+        CardPayEnabled{}, JournalEnabled{}, CenterImage{true}, ShowProgress{}, TranslationEnabled{},
+        AutoOpenSession{};
     std::int64_t TransmitQueueSize{}, TransmitSessionNumber{}, TransmitDocumentNumber{};
     Currency FLastKPKDocumentResult{}, Summ5{}, Summ6{}, Summ7{}, Summ8{}, Summ9{}, Summ10{},
         Summ11{}, Summ12{}, Summ13{}, Summ14{}, Summ15{}, Summ16{}, Summ17{}, Summ18{}, TaxValue{},

@@ -51,7 +51,7 @@ int TFiscalPrinter::atExactPrice(int (TFiscalPrinter::*operation)()) try {
 
 void TFiscalPrinter::makeOnePiece() {
     if (const auto failure = Cmd(0x80).Quantity().failure()) throw *failure;
-    const int width = TestMode ? ModelToDataSize(GetModel()) : GetCharLineLength();
+    const int width = GetCharLineLength();
     const int factor = GetSummFactor();
     const auto sum = sumOf(ToMoneyUnits(Price), Round2(Quantity * quantityUnit));
     if (!sum) throw InvalidProperty("Price");

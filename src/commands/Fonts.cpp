@@ -45,7 +45,7 @@ constexpr int halfRoundedUp(int value) { return (value + 1) / 2; }
 
 int TFiscalPrinter::GetFontMetrics() try {
     ECRInput.clear(), ECROutput.clear();
-    if (!FGetDeviceMetrics && !FGetExDeviceMetrics && !TestMode)
+    if (!FGetDeviceMetrics && !FGetExDeviceMetrics)
         if (const int code = GetDeviceMetrics()) return code;
     if (IsProtocolAtLeast(1, 5)) return Send(Cmd(0x26).Password().Byte(FontType));
     return GetFontParams();

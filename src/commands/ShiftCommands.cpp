@@ -48,7 +48,7 @@ int TFiscalPrinter::OpenSession() {
 
 // For what needs an open shift, when the host leaves it to the driver to open one.
 int TFiscalPrinter::SafeOpenSession() {
-    if (TestMode || !AutoOpenSession) return result::Success;
+    if (!AutoOpenSession) return result::Success;
     if (const int code = GetShortECRStatus()) return code;
     if (FECRMode != shiftClosed) return result::Success;
     logger_.Debug("Автоматическое открытие смены по настройке");

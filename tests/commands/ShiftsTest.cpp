@@ -64,10 +64,8 @@ TEST_F(Shifts, OpenAndClose) {
 
 TEST_F(Shifts, OpenBySettingWhenTheyAreClosed) {
     EXPECT_EQ(printer.SafeOpenSession(), 0);
-    printer.AutoOpenSession = printer.TestMode = true;
-    EXPECT_EQ(printer.SafeOpenSession(), 0);
     EXPECT_THAT(sent(), ElementsAre());
-    printer.TestMode = false;
+    printer.AutoOpenSession = true;
     till.printingTakes(3);
     EXPECT_EQ(printer.SafeOpenSession(), 0) << printer.ResultCodeDescription;
     EXPECT_EQ(printer.ECRAdvancedMode, 0) << "has printed";
