@@ -4,14 +4,12 @@
 
 #include <algorithm>
 
-#include <talvex/client.h>
-#include <talvex/talvex.h>
-
 #include "foundation/DriverError.h"
 #include "foundation/Log.h"
 #include "foundation/Secrets.h"
 #include "foundation/Texts.h"
 #include "link/ComPort.h"
+#include "link/TalvexCreate.h"
 #include "platform/Machine.h"
 
 namespace talvex {
@@ -23,7 +21,7 @@ const TLogger logger("TSearchPort");
 // An automation object with its result codes, as the search needs them.
 class SearchDriver {
   public:
-    SearchDriver() : object_(create<ITalvex49>("Addin.VXTalvex", IID_ITalvex49)) {
+    SearchDriver() : object_(Talvex_create()) {
         object_->Set_OFDExchangeSuspended(VARIANT_TRUE);
         object_->Set_UpdateFirmwareSuspended(VARIANT_TRUE);
         object_->Set_PluginsEnabled(VARIANT_FALSE);

@@ -1,0 +1,20 @@
+#include "link/TalvexCreate.h"
+
+#include "foundation/DriverError.h"
+#include "foundation/Format.h"
+#include "foundation/Texts.h"
+
+namespace talvex {
+
+Ptr<ITalvex49> Talvex_create() {
+    Ptr<ITalvex49> object;
+    const HRESULT created =
+        CoCreateInstance(CLSID_VXTalvex, nullptr, IID_ITalvex49, object.receiveVoid());
+    if (SUCCEEDED(created)) return object;
+    String source, description;
+    GetErrorInfo(source.receive(), description.receive());
+    RaiseError(result::RemoteFailure,
+               Format("%s %s (%x)", GetRes(text::RemoteFailure), description.utf8(), created));
+}
+
+}  // namespace talvex
