@@ -7,6 +7,7 @@
 
 #include "commands/AnswerFields.h"
 #include "commands/AnswerLayouts.h"
+#include "foundation/BinUtils.h"
 #include "foundation/DriverError.h"
 #include "foundation/Texts.h"
 
@@ -17,9 +18,7 @@ void CheckMinLength(ByteView payload, std::size_t least) {
 }
 
 std::uint64_t numberOf(ByteView bytes) {
-    std::uint64_t value = 0;
-    for (std::size_t i = bytes.size(); i > 0; --i) value = value << 8 | bytes[i - 1];
-    return value;
+    return static_cast<std::uint64_t>(BinToInt(bytes, 0, std::min<std::size_t>(bytes.size(), 8)));
 }
 
 std::string numberText(ByteView bytes, int digits) {

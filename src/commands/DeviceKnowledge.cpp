@@ -14,6 +14,12 @@
 
 namespace talvex {
 
+namespace {
+
+bool bit(unsigned value, int number) { return (value >> number & 1) != 0; }
+
+}  // namespace
+
 bool TFiscalPrinter::IsProtocolAtLeast(int major, int minor) const {
     return UMajorProtocolVersion > major ||
            (UMajorProtocolVersion == major && UMinorProtocolVersion >= minor);
@@ -100,25 +106,24 @@ void TFiscalPrinter::SetECRMode(std::uint8_t value) {
 }
 
 void TFiscalPrinter::SetECRFlags(std::uint16_t value) {
-    const auto bit = [value](int number) { return (value >> number & 1) != 0; };
     FECRFlags = value;
     FECRFlagsValid = true;
-    FJournalRibbonIsPresent = bit(0);
-    FReceiptRibbonIsPresent = bit(1);
-    FSlipDocumentIsMoving = bit(2);
-    FSlipDocumentIsPresent = bit(3);
-    PointPosition = bit(4);
-    FEKLZIsPresent = bit(5);
-    FJournalRibbonOpticalSensor = bit(6);
-    FReceiptRibbonOpticalSensor = bit(7);
-    FJournalRibbonLever = bit(8);
-    FReceiptRibbonLever = bit(9);
-    FLidPositionSensor = bit(10);
-    FIsDrawerOpen = bit(11);
-    FIsPrinterRightSensorFailure = PresenterIn = bit(12);
-    FIsPrinterLeftSensorFailure = PresenterOut = bit(13);
-    FIsEKLZOverflow = bit(14);
-    FQuantityPointPosition = bit(15);
+    FJournalRibbonIsPresent = bit(value, 0);
+    FReceiptRibbonIsPresent = bit(value, 1);
+    FSlipDocumentIsMoving = bit(value, 2);
+    FSlipDocumentIsPresent = bit(value, 3);
+    PointPosition = bit(value, 4);
+    FEKLZIsPresent = bit(value, 5);
+    FJournalRibbonOpticalSensor = bit(value, 6);
+    FReceiptRibbonOpticalSensor = bit(value, 7);
+    FJournalRibbonLever = bit(value, 8);
+    FReceiptRibbonLever = bit(value, 9);
+    FLidPositionSensor = bit(value, 10);
+    FIsDrawerOpen = bit(value, 11);
+    FIsPrinterRightSensorFailure = PresenterIn = bit(value, 12);
+    FIsPrinterLeftSensorFailure = PresenterOut = bit(value, 13);
+    FIsEKLZOverflow = bit(value, 14);
+    FQuantityPointPosition = bit(value, 15);
 
     const TPrinterModel& model = printerModel_;
     if (AutoSensorValues) {
@@ -142,25 +147,23 @@ void TFiscalPrinter::SetECRFlags(std::uint16_t value) {
 }
 
 void TFiscalPrinter::SetFMFlags(std::uint8_t value) {
-    const auto bit = [value](int number) { return (value >> number & 1) != 0; };
     FFMFlags = value;
-    FFM1IsPresent = bit(0);
-    FFM2IsPresent = bit(1);
-    FFMOverflow = bit(3);
-    FIsBatteryLow = FBatteryCondition = bit(4);
-    FIsLastFMRecordCorrupted = bit(5);
-    FIsFMSessionOpen = bit(6);
-    FIsFM24HoursOver = bit(7);
+    FFM1IsPresent = bit(value, 0);
+    FFM2IsPresent = bit(value, 1);
+    FFMOverflow = bit(value, 3);
+    FIsBatteryLow = FBatteryCondition = bit(value, 4);
+    FIsLastFMRecordCorrupted = bit(value, 5);
+    FIsFMSessionOpen = bit(value, 6);
+    FIsFM24HoursOver = bit(value, 7);
 }
 
 void TFiscalPrinter::SetFMFlagsEx(std::uint8_t value) {
-    const auto bit = [value](int number) { return (value >> number & 1) != 0; };
     FFMFlagsEx = value;
-    FIsASPDMode = bit(1);
-    FIsBlockedByWrongTaxPassword = bit(2);
-    FIsCorruptedFMRecords = bit(4);
-    FISCorruptedFiscalizationInfo = bit(5);
-    FLastFMRecordType = bit(7);
+    FIsASPDMode = bit(value, 1);
+    FIsBlockedByWrongTaxPassword = bit(value, 2);
+    FIsCorruptedFMRecords = bit(value, 4);
+    FISCorruptedFiscalizationInfo = bit(value, 5);
+    FLastFMRecordType = bit(value, 7);
 }
 
 // A register with another number than before is another register: what was learnt of the first one

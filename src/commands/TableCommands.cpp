@@ -2,6 +2,7 @@
 
 #include <charconv>
 #include <initializer_list>
+#include <limits>
 
 #include "commands/FiscalPrinter.h"
 #include "commands/Kept.h"

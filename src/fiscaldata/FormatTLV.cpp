@@ -78,10 +78,7 @@ Bytes ASCII2ValueTLV(std::string_view text) {
 }
 
 std::int64_t ValueTLV2Int(ByteView value) {
-    std::uint64_t number = 0;
-    for (std::size_t i = std::min<std::size_t>(value.size(), 8); i > 0; --i)
-        number = number << 8 | value[i - 1];
-    return static_cast<std::int64_t>(number);
+    return BinToInt(value, 0, std::min<std::size_t>(value.size(), 8));
 }
 
 Currency ValueTLV2FVLN(ByteView value) {
