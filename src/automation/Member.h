@@ -47,11 +47,25 @@ Owner& TVXTalvex::ownerOf(Type Owner::*) {
     }
 }
 
-template <class Owner, class Result, class Argument, class In>
-void setThrough(Owner& owner, Result (Owner::*setter)(Argument), In value) {
+// A family's function takes the driver object itself.
+template <class Result, class... Arguments>
+TFiscalPrinter& TVXTalvex::ownerOf(Result (*)(TFiscalPrinter&, Arguments...)) {
+    return driver_;
+}
+
+template <class Owner, class Setter, class Argument, class In>
+void setThrough(Owner& owner, Setter setter, In value) {
     std::remove_cvref_t<Argument> argument{};
     fromHost(value, argument);
-    (owner.*setter)(argument);
+    std::invoke(setter, owner, argument);
+}
+template <class Owner, class Result, class Argument, class In>
+void setThrough(Owner& owner, Result (Owner::*setter)(Argument), In value) {
+    setThrough<Owner, decltype(setter), Argument>(owner, setter, value);
+}
+template <class Result, class Argument, class In>
+void setThrough(TFiscalPrinter& printer, Result (*setter)(TFiscalPrinter&, Argument), In value) {
+    setThrough<TFiscalPrinter, decltype(setter), Argument>(printer, setter, value);
 }
 
 template <class Method, class Out>

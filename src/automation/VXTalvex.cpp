@@ -6,6 +6,7 @@
 #include <mutex>
 
 #include "automation/Convert.h"
+#include "foundation/DeviceValues.h"
 
 namespace talvex {
 
@@ -100,7 +101,7 @@ HRESULT TVXTalvex::run(const char* name, Shown shown, const void* out,
 
 bool TVXTalvex::isSecret(Shown shown) const {
     return shown == Shown::Secret ||
-           (shown == Shown::FieldValue && driver_.TableNumber == PasswordTable);
+           (shown == Shown::FieldValue && driver_.TableNumber == table::Passwords);
 }
 
 HRESULT TVXTalvex::failure(const char* name, const std::exception& error) {

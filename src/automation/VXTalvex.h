@@ -13,7 +13,7 @@
 #include "automation/ActiveXControl1C.h"
 #include "automation/DriverWindows.h"
 #include "commands/FiscalPrinter.h"
-#include "commands/TableWriter.h"
+#include "commands/tables/TableWriter.h"
 #include "platform/FunctionRef.h"
 
 namespace talvex {
@@ -56,6 +56,8 @@ class TVXTalvex final : public TActiveXControl1C<ITalvex49, ITableWriter> {
     HRESULT set(const char* name, Member member, In value, Shown shown = Shown::Plainly);
     template <class Owner, class Type>
     Owner& ownerOf(Type Owner::*member);
+    template <class Result, class... Arguments>
+    TFiscalPrinter& ownerOf(Result (*function)(TFiscalPrinter&, Arguments...));
     HRESULT callWindow(const char* name, int (TVXTalvex::*method)(), LONG* result);
     HRESULT pending(const char* name);
 

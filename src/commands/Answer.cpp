@@ -59,6 +59,7 @@ const AnswerLayout* findAnswerLayout(ByteView command) {
     static const auto& layouts = *new std::unordered_map<std::uint16_t, const AnswerLayout*>([] {
         std::unordered_map<std::uint16_t, const AnswerLayout*> byCode;
         for (const auto family : {
+                 acceptorAnswers(),
                  statusAnswers(),
                  operatorAnswers(),
                  receiptAnswers(),

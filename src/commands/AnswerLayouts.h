@@ -1,5 +1,4 @@
-// The layouts of all answers that are decoded. Each family of commands keeps its
-// own table.
+// The layouts of all answers that are decoded. Each family of commands keeps its own table.
 #pragma once
 
 #include "commands/Answer.h"
@@ -11,6 +10,7 @@ const AnswerLayout* findAnswerLayout(ByteView command);
 
 void decodeAnswer(TFiscalPrinter& printer, const Answer& answer);
 
+std::span<const AnswerLayout> acceptorAnswers();
 std::span<const AnswerLayout> statusAnswers();
 std::span<const AnswerLayout> operatorAnswers();
 std::span<const AnswerLayout> receiptAnswers();

@@ -23,7 +23,7 @@ Bytes TFiscalPrinter::GetAuthKey() {
     return savedAuthKey_;
 }
 
-int TFiscalPrinter::SendAuth(const ::talvex::Command& command) {
+int TFiscalPrinter::SendAuth(const Command& command) {
     if (command.failure()) return HandleException(*command.failure());
     try {
         if (!GetPrinterModel().GetCapAuthorization()) return Send(command);

@@ -126,8 +126,8 @@ int TFiscalPrinter::ServerDisconnect() {
 }
 
 void TFiscalPrinter::forgetRegister() {
-    ECRInput.clear();
-    ECROutput.clear();
+    FECRInput.reset();
+    FECROutput.reset();
     FSummFactor = 0;
     QuantityFactor = 0;
     FECRFlagsValid = FGetDeviceMetrics = FGetExDeviceMetrics = FGetPrinterModel = false;
@@ -165,9 +165,9 @@ bool TFiscalPrinter::disconnectIdle(std::stop_token stop) {
     if (!idleTimer_.IsExpired()) return false;
     if (!connection_) return true;
     logger_.Debug("On Disconnect Timer event");
-    const auto kept = std::tuple(ResultCode, ResultCodeDescription, ECRInput, ECROutput);
+    const auto kept = std::tuple(ResultCode, ResultCodeDescription, FECRInput, FECROutput);
     Disconnect();
-    std::tie(ResultCode, ResultCodeDescription, ECRInput, ECROutput) = kept;
+    std::tie(ResultCode, ResultCodeDescription, FECRInput, FECROutput) = kept;
     return true;
 }
 

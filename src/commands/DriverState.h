@@ -8,6 +8,7 @@
 
 #include <array>
 #include <cstdint>
+#include <optional>
 #include <string>
 
 #include <talvex/client.h>
@@ -21,184 +22,838 @@ namespace talvex {
 
 // What a host set and read. Commands that the driver sends on its own account leave it as it was.
 struct CopiedState {
-    std::int32_t FLastFMRecordType{}, FPassword{}, FPassw{}, RegistryParamType{}, PreviousECRMode{},
-        PrinterHeadTemperature{}, UpdateKeysResultCode{}, UpdateKeysStatus{}, FWUpdateFFDParams{2},
-        FWUpdateFFDWaitInterval{3}, MarkingType2{}, CheckSum{}, DataOffset{}, NotificationCount{},
-        NotificationNumber{}, NotificationSize{}, MeasureUnit{}, FWUpdDelayAfterReboot{},
-        FWUpdDelayBeforeSearch{}, FWUpdDelayBeforeWrite{}, FWUpdWriteTimeout{},
-        FWUpdateSearchTimeout{}, FirstDocumentNumber{}, LastDocumentNumber{}, CustomerCode{},
-        RowNumber{1}, TableNumber{1}, FieldNumber{1}, Tax1{}, Tax2{}, Tax3{}, Tax4{}, Department{},
-        RegisterNumber{}, ResultCode{}, ConnectionType{}, DocumentNumber{}, OperatorNumber{},
-        ActivizationStatus{}, MFPStatus{}, KPKValue{}, ActivizationControlByte{},
-        PrepareActivizationRemainCount{}, RequestType{}, ReadTimeout{}, FeedLineCount{},
-        CheckType{}, CommandIndex{}, CurrentDozeInMilliliters{}, DeviceCode{6}, DrawerNumber{},
-        ECRAdvancedMode{}, EjectDirection{}, EKLZResultCode{}, EscapePort{1000},
-        EscapeTimeout{1000}, FieldSize{}, FirstLineNumber{1}, FirstSessionNumber{1}, FontType{},
-        FreeRegistration{}, InfoType{}, KPKNumber{}, LastLineNumber{1}, LastSessionNumber{1},
-        LineNumber{}, MAXValueOfField{}, MINValueOfField{}, OperationBlockFirstString{},
-        PrintingAlignment{}, RegistrationNumber{}, RunningPeriod{1}, SlipDocumentLength{},
-        SlipDocumentWidth{}, SlipEqualStringIntervals{}, StringNumber{}, StringQuantity{12},
-        TestNumber{}, AccType{}, Address{}, DozeInMilliliters{}, EmergencyStopCode{},
-        MaxRecoverCount{}, OperationCode{}, OperationType{}, ReadByte{}, RKNumber{},
-        SlowingInMilliliters{}, StatusRK{}, SysAdminPassword{}, TRKNumber{}, WrittenByte{},
-        ModelID{}, ModelParamNumber{}, Poll1{}, Poll2{}, BanknoteType{}, BanknoteCount{},
-        CashAcceptorPollingMode{}, HRIPosition{}, ExciseCode{}, LastPrintResult{}, SearchTimeout{},
-        HorizScale{}, VertScale{}, BarcodeFirstLine{}, SKNOStatus{}, SKNOError{}, LineLength{},
-        GraphBufferType{}, FNCurrentDocument{}, FNDocumentData{}, FNLifeState{}, FNSessionState{},
-        FNWarningFlags{}, FNSoftType{}, FiscalSign{}, TaxType{}, WorkMode{}, DocumentType{},
-        DataLength{}, OFDPollPeriod{}, OFDPort{}, ReceiptNumber{}, DocumentCount{},
-        InfoExchangeStatus{}, MessageState{}, MessageCount{}, ReportTypeInt{},
-        RegistrationReasonCode{}, TagNumber{}, TagType{}, TagValueInt{}, TagValueLength{},
-        PingTime{}, PingResult{}, RoundingSumm{}, PaymentTypeSign{}, PaymentItemSign{},
-        CorrectionType{}, CalculationSign{}, OFDReadTimeout{}, DBDocType{}, OPBarcodeInputType{},
-        OPRequisiteNumber{}, OPSystem{}, OPTransactionStatus{}, OPTransactionType{}, TagID{},
-        SymbolCode{}, SymbolWidth{}, SymbolHeight{}, FileType{}, DelayOnDisconnect{300},
-        MarkingType{}, RequestDocumentType{}, WorkModeEx{}, RegistrationReasonCodeEx{},
-        FN5YearResource{}, FN30DayResource{}, AuthKeyStorageType{}, ItemStatus{}, CheckItemMode{},
-        CheckItemLocalResult{}, KMServerCheckingStatus{}, KMServerErrorCode{},
-        ItemSaleServerAllowed{}, SymbolicType{}, ConnectionStatus{}, FreeMemorySize{},
-        MessageNumber{}, ProcessingCode{}, ItemNameLength{}, UpdateFirmwareMethod{},
-        FNArchiveType{}, MarkingTypeEx{}, MCCheckStatus{}, MCNotificationStatus{}, MCCommandFlags{},
-        MCCheckResultSavedCount{}, MCRealizationCount{}, MCStorageSize{}, CheckItemLocalError{},
-        BrisvanErrorCode{}, BrisvanPayStatus{}, BrisvanProcessingID{1}, QRDisplayPortNumber{1},
-        MCScannerComNumber{1}, MCScannerDeviceType{}, MCScannerFirmwareVersion{},
-        MCScannerHardwareVersion{}, DocumentSize{}, FNOSUSupportStatus{}, ParentWnd{};
-    std::uint32_t ECRSerial{}, LockTimeout{10000}, NewPasswordTI{}, NewSCPassword{}, SCPassword{};
-    std::uint16_t FContentsOfOperationRegister{}, WareCode{}, RecordCount{}, DataBlockNumber{},
-        ECRBuild{}, QuantityOfOperations{}, SessionNumber{};
-    std::uint8_t ChangeFont{}, ChangeOffset{}, ChangeStringNumber{}, ChangeSumFont{},
-        ChangeSumOffset{}, ChangeSymbolNumber{}, ClicheFont{}, ClicheOffset{}, ClicheStringNumber{},
-        CheckingType{}, CopyOffset1{}, CopyOffset2{}, CopyOffset3{}, CopyOffset4{}, CopyOffset5{},
-        CopyType{}, DepartmentFont{}, DepartmentOffset{}, DepartmentStringNumber{},
-        DepartmentSymbolNumber{}, DiscountOnCheckFont{}, DiscountOnCheckOffset{},
-        DiscountOnCheckStringNumber{}, DiscountOnCheckSumFont{}, DiscountOnCheckSumOffset{},
-        DiscountOnCheckSumSymbolNumber{}, DiscountOnCheckSymbolNumber{}, EKLZFont{}, EKLZOffset{},
-        EKLZStringNumber{}, FLastKPKDay{1}, FLastKPKHour{}, FLastKPKMin{}, FLastKPKMonth{10},
-        FLastKPKYear{1}, FMOffset{}, FMResultCode{}, FMStringNumber{}, HeaderFont{}, HeaderOffset{},
-        HeaderStringNumber{}, KPKFont{}, KPKOffset{}, MultiplicationFont{}, NumberOfCopies{},
-        OperationNameFont{}, OperationNameOffset{}, OperationNameStringNumber{}, PriceFont{},
-        PriceSymbolNumber{}, QuantityFont{}, QuantityFormat{}, QuantityOffset{},
-        QuantityStringNumber{}, QuantitySymbolNumber{}, StringQuantityInOperation{}, SubTotalFont{},
-        SubTotalOffset{}, SubTotalStringNumber{}, SubTotalSumFont{}, SubTotalSumOffset{},
-        SubTotalSymbolNumber{}, Summ1Font{}, Summ1NameFont{}, Summ1NameOffset{}, Summ1Offset{},
-        Summ1StringNumber{}, Summ1SymbolNumber{}, Summ2Font{}, Summ2NameFont{}, Summ2NameOffset{},
-        Summ2Offset{}, Summ2StringNumber{}, Summ2SymbolNumber{}, Summ3Font{}, Summ3NameFont{},
-        Summ3NameOffset{}, Summ3Offset{}, Summ3StringNumber{}, Summ3SymbolNumber{}, Summ4Font{},
-        Summ4NameFont{}, Summ4NameOffset{}, Summ4Offset{}, Summ4StringNumber{}, Summ4SymbolNumber{},
-        SummFont{}, SummOffset{}, SummStringNumber{}, SummSymbolNumber{}, Tax1NameFont{},
-        Tax1NameOffset{}, Tax1NameSymbolNumber{}, Tax1RateFont{}, Tax1RateOffset{},
-        Tax1RateSymbolNumber{}, Tax1SumFont{}, Tax1SumOffset{}, Tax1SumStringNumber{},
-        Tax1SumSymbolNumber{}, Tax1TurnOverFont{}, Tax1TurnOverOffset{}, Tax1TurnOverStringNumber{},
-        Tax1TurnOverSymbolNumber{}, Tax2NameFont{}, Tax2NameOffset{}, Tax2NameSymbolNumber{},
-        Tax2RateFont{}, Tax2RateOffset{}, Tax2RateSymbolNumber{}, Tax2SumFont{}, Tax2SumOffset{},
-        Tax2SumStringNumber{}, Tax2SumSymbolNumber{}, Tax2TurnOverFont{}, Tax2TurnOverOffset{},
-        Tax2TurnOverStringNumber{}, Tax2TurnOverSymbolNumber{}, Tax3NameFont{}, Tax3NameOffset{},
-        Tax3NameSymbolNumber{}, Tax3RateFont{}, Tax3RateOffset{}, Tax3RateSymbolNumber{},
-        Tax3SumFont{}, Tax3SumOffset{}, Tax3SumStringNumber{}, Tax3SumSymbolNumber{},
-        Tax3TurnOverFont{}, Tax3TurnOverOffset{}, Tax3TurnOverStringNumber{},
-        Tax3TurnOverSymbolNumber{}, Tax4NameFont{}, Tax4NameOffset{}, Tax4NameSymbolNumber{},
-        Tax4RateFont{}, Tax4RateOffset{}, Tax4RateSymbolNumber{}, Tax4SumFont{}, Tax4SumOffset{},
-        Tax4SumStringNumber{}, Tax4SumSymbolNumber{}, Tax4TurnOverFont{}, Tax4TurnOverOffset{},
-        Tax4TurnOverStringNumber{}, Tax4TurnOverSymbolNumber{}, TextFont{}, TextOffset{},
-        TextStringNumber{}, TextSymbolNumber{}, TotalFont{}, TotalOffset{}, TotalStringNumber{},
-        TotalSumFont{}, TotalSumOffset{}, TotalSymbolNumber{};
-    bool FIsBlockedByWrongTaxPassword{}, MCCheckWithOSU{}, CorrectDateTimeOnOpenSession{},
-        MCOSUSign{}, FWUpdateSaveCashCounter{}, DivisionalQuantity{}, FWUpdPrintStatus{},
-        FeedAfterCut{}, RequestErrorDescription{}, UseWareCode{}, CutType{}, FieldType{},
-        IsClearUnfiscalInfo{}, PointPosition{}, PresenterIn{}, PresenterOut{}, ReportType{true},
-        TypeOfSumOfEntriesFM{true}, UseJournalRibbon{true}, UseReceiptRibbon{true},
-        UseSlipDocument{}, CarryStrings{}, DelayedPrint{}, UseSlipCheck{}, CPLog{}, IsCheckClosed{},
-        IsCheckMadeOut{}, Motor{}, Pistol{}, RecoverError165{}, SlowingValve{}, AutoSensorValues{},
-        CheckFMConnection{}, CheckEJConnection{}, AutoStartSearch{}, CloudCashdeskEnabled{},
-        OFDTicketReceived{}, ShowTagNumber{}, TaxValueEnabled{}, TaxValue1Enabled{},
-        TaxValue2Enabled{}, TaxValue3Enabled{}, TaxValue4Enabled{}, TaxValue5Enabled{},
-        TaxValue6Enabled{}, Summ1Enabled{}, AutoEoD{}, OFDExchangeSuspended{},
-        AutoOFDExchange{true}, UseTaxDiscountBel{}, WrapStrings{true}, UpdateFirmwareSuspended{},
-        PluginsEnabled{true}, MarkingOnly{}, MCScannerAutoSendMCStatus{}, FTagValueVLNIsBad{};
-    std::int16_t RoughValve{}, OFDEnabled{}, BrisvanIsStatusFinal{}, BrisvanUseQRDisplay{};
-    std::int64_t ECRINN{};
-    Currency Summ1{}, Summ2{}, Summ3{}, Summ4{}, Change{}, CheckResult{}, ContentsOfCashRegister{},
-        RegBuyRec{}, RegBuyReturnRec{}, RegBuyReturnSession{}, RegBuySession{}, RegSaleRec{},
-        RegSaleReturnRec{}, RegSaleReturnSession{}, RegSaleSession{}, CurrentDozeInMoney{},
-        DozeInMoney{}, TagValueFVLN{}, Discount1{}, Discount2{}, Discount3{}, Discount4{}, Price{};
-    double FECRTime{}, FECRDate{}, Quantity{}, DiscountOnCheck{}, Date2{}, Time2{},
-        TagValueDateTime{}, TagValueFVLND{};
-    std::string RegistryParamName, RegistryParamValue, DeclarativeInput, DeclarativeOutput,
-        FontHashHex, SerialNumber, BarCode{"0"}, ECRInput, ECROutput, MFPNumber, RNM, INN{"0"},
-        EscapeIP{"127.0.0.1"}, KPKStr, CPLogFile, EmergencyStopCodeDescription, StatusRKDescription,
-        ECRID, SKNOIdentifier, AuthKey, NewAuthKey, UserAttributeName, UserAttributeValue,
-        FNImplementation, Numerator, Denominator, StringForPrinting, ValueOfFieldString,
-        ResultCodeDescription, DocumentName, TableName, FieldName, ModelParamDescription,
-        ErrorDescription, FNSoftVersion, KKTRegistrationNumber, OFDServer, CustomerEmail,
-        TagValueStr, TagDescription, URL, DBFilePath, EmailAddress, OPIdPayment, OPRequisiteValue,
-        Token, BlockData, GTIN, LoaderVersion, INNOFD, MCScannerStatusHex, MCScannerKeyHex,
-        BrisvanCashRegisterCode, BrisvanClientPaymentID, BrisvanErrorMessage, BrisvanParamName,
-        BrisvanProcessingPaymentID, BrisvanProcessingResponse, BrisvanServerPaymentID,
-        QRDisplayText, BrisvanKDevice, BrisvanServerURL, BrisvanParamValue, MCScannerDeviceName,
-        FTagValueVLN;
-    Bytes DocumentData, TLVData, TagValueBin, LineData, DataBlock, TransferBytes;
-    Variant ModelParamValue;
+    CopiedState();
+    CopiedState(const CopiedState&);
+    CopiedState& operator=(const CopiedState&);
+    ~CopiedState();
+
+    // The call: who asks, how it ended, what went over the line
+    std::int32_t FPassword{};
+    std::int32_t FPassw{};
+    std::int32_t ResultCode{};
+    std::int32_t SysAdminPassword{};
+    std::int32_t ParentWnd{};
+    bool RequestErrorDescription{};
+    std::optional<Bytes> FECRInput;  // the last exchange, as bytes until somebody wants to read it
+    std::optional<Bytes> FECROutput;
+    std::string ResultCodeDescription;
+    std::string ErrorDescription;
+
+    // Connection and settings
+    std::int32_t RegistryParamType{};
+    std::int32_t ConnectionType{};
+    std::int32_t CommandIndex{};
+    std::int32_t EscapePort{1000};
+    std::int32_t EscapeTimeout{1000};
+    std::int32_t SearchTimeout{};
+    std::int32_t DelayOnDisconnect{300};
+    std::int32_t ConnectionStatus{};
+    std::uint32_t LockTimeout{10000};
+    bool CPLog{};
+    bool CheckFMConnection{};
+    bool CheckEJConnection{};
+    bool AutoStartSearch{};
+    bool PluginsEnabled{true};
+    std::string RegistryParamName;
+    std::string RegistryParamValue;
+    std::string EscapeIP{"127.0.0.1"};
+    std::string CPLogFile;
     Shared<bool> UseCommandTimeout;
-    std::array<std::uint8_t, 96> Banknotes{};
+
+    // What the register is
+    std::int32_t DeviceCode{6};
+    std::int32_t ModelID{};
+    std::int32_t ModelParamNumber{};
+    std::int32_t AuthKeyStorageType{};
+    std::uint32_t ECRSerial{};
+    std::uint32_t NewSCPassword{};
+    std::uint32_t SCPassword{};
+    std::uint16_t ECRBuild{};
+    bool PointPosition{};
+    bool AutoSensorValues{};
+    std::int64_t ECRINN{};
+    std::string SerialNumber;
+    std::string RNM;
+    std::string INN{"0"};
+    std::string ECRID;
+    std::string AuthKey;
+    std::string NewAuthKey;
+    std::string ModelParamDescription;
+    std::string URL;
+    std::string LoaderVersion;
+    Variant ModelParamValue;
+
+    // Its state
+    std::int32_t FLastFMRecordType{};
+    std::int32_t PreviousECRMode{};
+    std::int32_t PrinterHeadTemperature{};
+    std::int32_t UpdateKeysResultCode{};
+    std::int32_t UpdateKeysStatus{};
+    std::int32_t OperatorNumber{};
+    std::int32_t ECRAdvancedMode{};
+    std::int32_t EKLZResultCode{};
+    std::int32_t Address{};
+    std::int32_t Poll1{};
+    std::int32_t Poll2{};
+    std::int32_t LastPrintResult{};
+    std::uint16_t QuantityOfOperations{};
+    std::uint8_t FMResultCode{};
+    bool FIsBlockedByWrongTaxPassword{};
+    bool PresenterIn{};
+    bool PresenterOut{};
+    bool IsCheckClosed{};
+    bool IsCheckMadeOut{};
+    double FECRTime{};
+    double FECRDate{};
+
+    // Settings tables
+    std::int32_t RowNumber{1};
+    std::int32_t TableNumber{1};
+    std::int32_t FieldNumber{1};
+    std::int32_t FieldSize{};
+    std::int32_t MAXValueOfField{};
+    std::int32_t MINValueOfField{};
+    bool FieldType{};
+    std::string ValueOfFieldString;
+    std::string TableName;
+    std::string FieldName;
+
+    // Service
+    std::int32_t CheckSum{};
+    std::int32_t DataOffset{};
+    std::int32_t RequestType{};
+    std::int32_t ReadTimeout{};
+    std::int32_t RunningPeriod{1};
+    std::int32_t TestNumber{};
+    std::int32_t OperationType{};
+    std::int32_t ReadByte{};
+    std::int32_t WrittenByte{};
+    std::int32_t DataLength{};
+    std::int32_t PingTime{};
+    std::int32_t PingResult{};
+    std::int32_t FileType{};
+    std::int32_t FreeMemorySize{};
+    std::uint16_t DataBlockNumber{};
+    std::string FontHashHex;
+    std::string BlockData;
+    Bytes LineData;
+    Bytes DataBlock;
+    Bytes TransferBytes;
+
+    // Time
+    bool CorrectDateTimeOnOpenSession{};
+    double Date2{};
+    double Time2{};
+
+    // Receipts
+    std::int32_t MeasureUnit{};
+    std::int32_t Tax1{};
+    std::int32_t Tax2{};
+    std::int32_t Tax3{};
+    std::int32_t Tax4{};
+    std::int32_t Department{};
+    std::int32_t CheckType{};
+    std::int32_t DrawerNumber{};
+    std::int32_t InfoType{};
+    std::int32_t PrintingAlignment{};
+    std::int32_t ExciseCode{};
+    std::int32_t TaxType{};
+    std::int32_t RoundingSumm{};
+    std::int32_t PaymentTypeSign{};
+    std::int32_t PaymentItemSign{};
+    std::int32_t CorrectionType{};
+    std::int32_t CalculationSign{};
+    std::int32_t ItemNameLength{};
+    std::uint16_t WareCode{};
+    bool DivisionalQuantity{};
+    bool UseWareCode{};
+    bool IsClearUnfiscalInfo{};
+    bool TaxValueEnabled{};
+    bool TaxValue1Enabled{};
+    bool TaxValue2Enabled{};
+    bool TaxValue3Enabled{};
+    bool TaxValue4Enabled{};
+    bool TaxValue5Enabled{};
+    bool TaxValue6Enabled{};
+    bool Summ1Enabled{};
+    bool UseTaxDiscountBel{};
+    Currency Summ1{};
+    Currency Summ2{};
+    Currency Summ3{};
+    Currency Summ4{};
+    Currency Change{};
+    Currency CheckResult{};
+    Currency RegBuyRec{};
+    Currency RegBuyReturnRec{};
+    Currency RegBuyReturnSession{};
+    Currency RegBuySession{};
+    Currency RegSaleRec{};
+    Currency RegSaleReturnRec{};
+    Currency RegSaleReturnSession{};
+    Currency RegSaleSession{};
+    Currency Discount1{};
+    Currency Discount2{};
+    Currency Discount3{};
+    Currency Discount4{};
+    Currency Price{};
+    double Quantity{};
+    double DiscountOnCheck{};
+    std::string BarCode{"0"};
+    std::string Numerator;
+    std::string Denominator;
+
+    // Shifts, reports and registers
+    std::int32_t RegisterNumber{};
+    std::int32_t DocumentNumber{};
+    std::int32_t FirstSessionNumber{1};
+    std::int32_t FreeRegistration{};
+    std::int32_t LastSessionNumber{1};
+    std::int32_t RegistrationNumber{};
+    std::uint32_t NewPasswordTI{};
+    std::uint16_t FContentsOfOperationRegister{};
+    std::uint16_t RecordCount{};
+    std::uint16_t SessionNumber{};
+    std::uint8_t CheckingType{};
+    bool ReportType{true};
+    bool TypeOfSumOfEntriesFM{true};
+    Currency ContentsOfCashRegister{};
+
+    // Printing
+    std::int32_t FeedLineCount{};
+    std::int32_t FontType{};
+    std::int32_t LineNumber{};
+    std::int32_t StringQuantity{12};
+    bool FeedAfterCut{};
+    bool CutType{};
+    bool UseJournalRibbon{true};
+    bool UseReceiptRibbon{true};
+    bool UseSlipDocument{};
+    bool CarryStrings{};
+    bool DelayedPrint{};
+    bool UseSlipCheck{};
+    bool WrapStrings{true};
+    std::string StringForPrinting;
+    std::string DocumentName;
+
+    // Pictures and barcodes
+    std::int32_t FirstLineNumber{1};
+    std::int32_t LastLineNumber{1};
+    std::int32_t HRIPosition{};
+    std::int32_t HorizScale{};
+    std::int32_t VertScale{};
+    std::int32_t BarcodeFirstLine{};
+    std::int32_t LineLength{};
+    std::int32_t GraphBufferType{};
+    std::int32_t SymbolCode{};
+    std::int32_t SymbolWidth{};
+    std::int32_t SymbolHeight{};
+    std::int32_t SymbolicType{};
+
+    // Fiscal storage
+    std::int32_t FirstDocumentNumber{};
+    std::int32_t LastDocumentNumber{};
+    std::int32_t FNCurrentDocument{};
+    std::int32_t FNDocumentData{};
+    std::int32_t FNLifeState{};
+    std::int32_t FNSessionState{};
+    std::int32_t FNWarningFlags{};
+    std::int32_t FNSoftType{};
+    std::int32_t FiscalSign{};
+    std::int32_t WorkMode{};
+    std::int32_t DocumentType{};
+    std::int32_t OFDPollPeriod{};
+    std::int32_t OFDPort{};
+    std::int32_t ReceiptNumber{};
+    std::int32_t DocumentCount{};
+    std::int32_t InfoExchangeStatus{};
+    std::int32_t MessageState{};
+    std::int32_t MessageCount{};
+    std::int32_t ReportTypeInt{};
+    std::int32_t RegistrationReasonCode{};
+    std::int32_t OFDReadTimeout{};
+    std::int32_t RequestDocumentType{};
+    std::int32_t WorkModeEx{};
+    std::int32_t RegistrationReasonCodeEx{};
+    std::int32_t FN5YearResource{};
+    std::int32_t FN30DayResource{};
+    std::int32_t MessageNumber{};
+    std::int32_t FNArchiveType{};
+    std::int32_t DocumentSize{};
+    std::int32_t FNOSUSupportStatus{};
+    bool OFDTicketReceived{};
+    bool ShowTagNumber{};
+    bool AutoEoD{};
+    bool OFDExchangeSuspended{};
+    bool AutoOFDExchange{true};
+    std::int16_t OFDEnabled{};
+    std::string DeclarativeInput;
+    std::string DeclarativeOutput;
+    std::string FNImplementation;
+    std::string FNSoftVersion;
+    std::string KKTRegistrationNumber;
+    std::string OFDServer;
+    std::string INNOFD;
+    Bytes DocumentData;
+
+    // Tags
+    std::int32_t TagNumber{};
+    std::int32_t TagType{};
+    std::int32_t TagValueInt{};
+    std::int32_t TagValueLength{};
+    std::int32_t TagID{};
+    bool FTagValueVLNIsBad{};
+    Currency TagValueFVLN{};
+    double TagValueDateTime{};
+    double TagValueFVLND{};
+    std::string UserAttributeName;
+    std::string UserAttributeValue;
+    std::string CustomerEmail;
+    std::string TagValueStr;
+    std::string TagDescription;
+    std::string EmailAddress;
+    std::string FTagValueVLN;
+    Bytes TLVData;
+    Bytes TagValueBin;
+
+    // Marked goods
+    std::int32_t MarkingType2{};
+    std::int32_t NotificationCount{};
+    std::int32_t NotificationNumber{};
+    std::int32_t NotificationSize{};
+    std::int32_t MarkingType{};
+    std::int32_t ItemStatus{};
+    std::int32_t CheckItemMode{};
+    std::int32_t CheckItemLocalResult{};
+    std::int32_t KMServerCheckingStatus{};
+    std::int32_t KMServerErrorCode{};
+    std::int32_t ItemSaleServerAllowed{};
+    std::int32_t ProcessingCode{};
+    std::int32_t MarkingTypeEx{};
+    std::int32_t MCCheckStatus{};
+    std::int32_t MCNotificationStatus{};
+    std::int32_t MCCommandFlags{};
+    std::int32_t MCCheckResultSavedCount{};
+    std::int32_t MCRealizationCount{};
+    std::int32_t MCStorageSize{};
+    std::int32_t CheckItemLocalError{};
+    bool MCCheckWithOSU{};
+    bool MCOSUSign{};
+    bool MarkingOnly{};
+    std::string Token;
+    std::string GTIN;
+
+    // Payments and the devices around the register
+    std::int32_t BanknoteType{};
+    std::int32_t BanknoteCount{};
+    std::int32_t CashAcceptorPollingMode{};
+    std::int32_t OPBarcodeInputType{};
+    std::int32_t OPRequisiteNumber{};
+    std::int32_t OPSystem{};
+    std::int32_t OPTransactionStatus{};
+    std::int32_t OPTransactionType{};
+    std::int32_t BrisvanErrorCode{};
+    std::int32_t BrisvanPayStatus{};
+    std::int32_t BrisvanProcessingID{1};
+    std::int32_t QRDisplayPortNumber{1};
+    std::int32_t MCScannerComNumber{1};
+    std::int32_t MCScannerDeviceType{};
+    std::int32_t MCScannerFirmwareVersion{};
+    std::int32_t MCScannerHardwareVersion{};
+    bool CloudCashdeskEnabled{};
+    bool MCScannerAutoSendMCStatus{};
+    std::int16_t BrisvanIsStatusFinal{};
+    std::int16_t BrisvanUseQRDisplay{};
+    std::string OPIdPayment;
+    std::string OPRequisiteValue;
+    std::string MCScannerStatusHex;
+    std::string MCScannerKeyHex;
+    std::string BrisvanCashRegisterCode;
+    std::string BrisvanClientPaymentID;
+    std::string BrisvanErrorMessage;
+    std::string BrisvanParamName;
+    std::string BrisvanProcessingPaymentID;
+    std::string BrisvanProcessingResponse;
+    std::string BrisvanServerPaymentID;
+    std::string QRDisplayText;
+    std::string BrisvanKDevice;
+    std::string BrisvanServerURL;
+    std::string BrisvanParamValue;
+    std::string MCScannerDeviceName;
+    std::array<std::int32_t, 24> Banknotes{};  // by their type
+
+    // Copies of what was printed
+    std::int32_t DBDocType{};
+    std::string DBFilePath;
+
+    // Firmware updates
+    std::int32_t FWUpdateFFDParams{2};
+    std::int32_t FWUpdateFFDWaitInterval{3};
+    std::int32_t FWUpdDelayAfterReboot{};
+    std::int32_t FWUpdDelayBeforeSearch{};
+    std::int32_t FWUpdDelayBeforeWrite{};
+    std::int32_t FWUpdWriteTimeout{};
+    std::int32_t FWUpdateSearchTimeout{};
+    std::int32_t UpdateFirmwareMethod{};
+    bool FWUpdateSaveCashCounter{};
+    bool FWUpdPrintStatus{};
+    bool UpdateFirmwareSuspended{};
+
+    // Slips: where each part stands
+    std::int32_t EjectDirection{};
+    std::int32_t OperationBlockFirstString{};
+    std::int32_t SlipDocumentLength{};
+    std::int32_t SlipDocumentWidth{};
+    std::int32_t SlipEqualStringIntervals{};
+    std::int32_t StringNumber{};
+    std::uint8_t ChangeFont{};
+    std::uint8_t ChangeOffset{};
+    std::uint8_t ChangeStringNumber{};
+    std::uint8_t ChangeSumFont{};
+    std::uint8_t ChangeSumOffset{};
+    std::uint8_t ChangeSymbolNumber{};
+    std::uint8_t ClicheFont{};
+    std::uint8_t ClicheOffset{};
+    std::uint8_t ClicheStringNumber{};
+    std::uint8_t CopyOffset1{};
+    std::uint8_t CopyOffset2{};
+    std::uint8_t CopyOffset3{};
+    std::uint8_t CopyOffset4{};
+    std::uint8_t CopyOffset5{};
+    std::uint8_t CopyType{};
+    std::uint8_t DepartmentFont{};
+    std::uint8_t DepartmentOffset{};
+    std::uint8_t DepartmentStringNumber{};
+    std::uint8_t DepartmentSymbolNumber{};
+    std::uint8_t DiscountOnCheckFont{};
+    std::uint8_t DiscountOnCheckOffset{};
+    std::uint8_t DiscountOnCheckStringNumber{};
+    std::uint8_t DiscountOnCheckSumFont{};
+    std::uint8_t DiscountOnCheckSumOffset{};
+    std::uint8_t DiscountOnCheckSumSymbolNumber{};
+    std::uint8_t DiscountOnCheckSymbolNumber{};
+    std::uint8_t EKLZFont{};
+    std::uint8_t EKLZOffset{};
+    std::uint8_t EKLZStringNumber{};
+    std::uint8_t FMOffset{};
+    std::uint8_t FMStringNumber{};
+    std::uint8_t HeaderFont{};
+    std::uint8_t HeaderOffset{};
+    std::uint8_t HeaderStringNumber{};
+    std::uint8_t KPKFont{};
+    std::uint8_t KPKOffset{};
+    std::uint8_t MultiplicationFont{};
+    std::uint8_t NumberOfCopies{};
+    std::uint8_t OperationNameFont{};
+    std::uint8_t OperationNameOffset{};
+    std::uint8_t OperationNameStringNumber{};
+    std::uint8_t PriceFont{};
+    std::uint8_t PriceSymbolNumber{};
+    std::uint8_t QuantityFont{};
+    std::uint8_t QuantityFormat{};
+    std::uint8_t QuantityOffset{};
+    std::uint8_t QuantityStringNumber{};
+    std::uint8_t QuantitySymbolNumber{};
+    std::uint8_t StringQuantityInOperation{};
+    std::uint8_t SubTotalFont{};
+    std::uint8_t SubTotalOffset{};
+    std::uint8_t SubTotalStringNumber{};
+    std::uint8_t SubTotalSumFont{};
+    std::uint8_t SubTotalSumOffset{};
+    std::uint8_t SubTotalSymbolNumber{};
+    std::uint8_t Summ1Font{};
+    std::uint8_t Summ1NameFont{};
+    std::uint8_t Summ1NameOffset{};
+    std::uint8_t Summ1Offset{};
+    std::uint8_t Summ1StringNumber{};
+    std::uint8_t Summ1SymbolNumber{};
+    std::uint8_t Summ2Font{};
+    std::uint8_t Summ2NameFont{};
+    std::uint8_t Summ2NameOffset{};
+    std::uint8_t Summ2Offset{};
+    std::uint8_t Summ2StringNumber{};
+    std::uint8_t Summ2SymbolNumber{};
+    std::uint8_t Summ3Font{};
+    std::uint8_t Summ3NameFont{};
+    std::uint8_t Summ3NameOffset{};
+    std::uint8_t Summ3Offset{};
+    std::uint8_t Summ3StringNumber{};
+    std::uint8_t Summ3SymbolNumber{};
+    std::uint8_t Summ4Font{};
+    std::uint8_t Summ4NameFont{};
+    std::uint8_t Summ4NameOffset{};
+    std::uint8_t Summ4Offset{};
+    std::uint8_t Summ4StringNumber{};
+    std::uint8_t Summ4SymbolNumber{};
+    std::uint8_t SummFont{};
+    std::uint8_t SummOffset{};
+    std::uint8_t SummStringNumber{};
+    std::uint8_t SummSymbolNumber{};
+    std::uint8_t Tax1NameFont{};
+    std::uint8_t Tax1NameOffset{};
+    std::uint8_t Tax1NameSymbolNumber{};
+    std::uint8_t Tax1RateFont{};
+    std::uint8_t Tax1RateOffset{};
+    std::uint8_t Tax1RateSymbolNumber{};
+    std::uint8_t Tax1SumFont{};
+    std::uint8_t Tax1SumOffset{};
+    std::uint8_t Tax1SumStringNumber{};
+    std::uint8_t Tax1SumSymbolNumber{};
+    std::uint8_t Tax1TurnOverFont{};
+    std::uint8_t Tax1TurnOverOffset{};
+    std::uint8_t Tax1TurnOverStringNumber{};
+    std::uint8_t Tax1TurnOverSymbolNumber{};
+    std::uint8_t Tax2NameFont{};
+    std::uint8_t Tax2NameOffset{};
+    std::uint8_t Tax2NameSymbolNumber{};
+    std::uint8_t Tax2RateFont{};
+    std::uint8_t Tax2RateOffset{};
+    std::uint8_t Tax2RateSymbolNumber{};
+    std::uint8_t Tax2SumFont{};
+    std::uint8_t Tax2SumOffset{};
+    std::uint8_t Tax2SumStringNumber{};
+    std::uint8_t Tax2SumSymbolNumber{};
+    std::uint8_t Tax2TurnOverFont{};
+    std::uint8_t Tax2TurnOverOffset{};
+    std::uint8_t Tax2TurnOverStringNumber{};
+    std::uint8_t Tax2TurnOverSymbolNumber{};
+    std::uint8_t Tax3NameFont{};
+    std::uint8_t Tax3NameOffset{};
+    std::uint8_t Tax3NameSymbolNumber{};
+    std::uint8_t Tax3RateFont{};
+    std::uint8_t Tax3RateOffset{};
+    std::uint8_t Tax3RateSymbolNumber{};
+    std::uint8_t Tax3SumFont{};
+    std::uint8_t Tax3SumOffset{};
+    std::uint8_t Tax3SumStringNumber{};
+    std::uint8_t Tax3SumSymbolNumber{};
+    std::uint8_t Tax3TurnOverFont{};
+    std::uint8_t Tax3TurnOverOffset{};
+    std::uint8_t Tax3TurnOverStringNumber{};
+    std::uint8_t Tax3TurnOverSymbolNumber{};
+    std::uint8_t Tax4NameFont{};
+    std::uint8_t Tax4NameOffset{};
+    std::uint8_t Tax4NameSymbolNumber{};
+    std::uint8_t Tax4RateFont{};
+    std::uint8_t Tax4RateOffset{};
+    std::uint8_t Tax4RateSymbolNumber{};
+    std::uint8_t Tax4SumFont{};
+    std::uint8_t Tax4SumOffset{};
+    std::uint8_t Tax4SumStringNumber{};
+    std::uint8_t Tax4SumSymbolNumber{};
+    std::uint8_t Tax4TurnOverFont{};
+    std::uint8_t Tax4TurnOverOffset{};
+    std::uint8_t Tax4TurnOverStringNumber{};
+    std::uint8_t Tax4TurnOverSymbolNumber{};
+    std::uint8_t TextFont{};
+    std::uint8_t TextOffset{};
+    std::uint8_t TextStringNumber{};
+    std::uint8_t TextSymbolNumber{};
+    std::uint8_t TotalFont{};
+    std::uint8_t TotalOffset{};
+    std::uint8_t TotalStringNumber{};
+    std::uint8_t TotalSumFont{};
+    std::uint8_t TotalSumOffset{};
+    std::uint8_t TotalSymbolNumber{};
+
+    // Older registers' control tape
+    std::int32_t CustomerCode{};
+    std::int32_t ActivizationStatus{};
+    std::int32_t MFPStatus{};
+    std::int32_t KPKValue{};
+    std::int32_t ActivizationControlByte{};
+    std::int32_t PrepareActivizationRemainCount{};
+    std::int32_t KPKNumber{};
+    std::int32_t SKNOStatus{};
+    std::int32_t SKNOError{};
+    std::uint8_t FLastKPKDay{1};
+    std::uint8_t FLastKPKHour{};
+    std::uint8_t FLastKPKMin{};
+    std::uint8_t FLastKPKMonth{10};
+    std::uint8_t FLastKPKYear{1};
+    std::string MFPNumber;
+    std::string KPKStr;
+    std::string SKNOIdentifier;
+
+    // Fuel dispensers
+    std::int32_t CurrentDozeInMilliliters{};
+    std::int32_t AccType{};
+    std::int32_t DozeInMilliliters{};
+    std::int32_t EmergencyStopCode{};
+    std::int32_t MaxRecoverCount{};
+    std::int32_t OperationCode{};
+    std::int32_t RKNumber{};
+    std::int32_t SlowingInMilliliters{};
+    std::int32_t StatusRK{};
+    std::int32_t TRKNumber{};
+    bool Motor{};
+    bool Pistol{};
+    bool RecoverError165{};
+    bool SlowingValve{};
+    std::int16_t RoughValve{};
+    Currency CurrentDozeInMoney{};
+    Currency DozeInMoney{};
+    std::string EmergencyStopCodeDescription;
+    std::string StatusRKDescription;
 };
 
 // What holds for the register or the driver itself, so that going back would make it wrong.
 struct KeptState {
-    std::int32_t FECRMode{}, FUModel{}, FSlipStringInterval{24}, FLogicalNumber{1},
-        FCurrentProtocolType{}, FTypeOfLastEntryFMEx{1}, FCommandRetryCount{},
-        DisconnectOnIdleTimeout{}, FNMarkingFillPercentage{}, PermitActivizationCode{},
-        QuantityFactor{}, PortNumber{}, PrintBarcodeText{}, AnswerCode{}, ErrorCode{},
-        FCommandCode{}, FCommandDefTimeout{}, PayDepartment{}, IntervalValue{24}, IntervalNumber{1},
-        ParamsPageIndex{}, RealPayDepartment{}, WaitForPrintingDelay{}, CardPayType{},
-        JournalRowNumber{}, PrintBufferFormat{}, FinishDocumentMode{}, ReceiptOutputType{},
-        CashControlPassword{}, AttributeNumber{}, TextBlockNumber{}, BlockType{}, BlockNumber{},
-        BarcodeDataLength{}, BarcodeParameter1{}, BarcodeParameter2{}, BarcodeParameter3{},
-        BarcodeParameter4{}, BarcodeParameter5{}, BarcodeStartBlockNumber{}, BinaryConversion{},
-        SwapBytesMode{}, ModelParamIndex{}, FTimeZone{}, FAutoSetTimeZone{}, FModel{};
-    std::uint32_t FLastKPKNumber{}, FFileVersionMS{}, FFileVersionLS{}, FIBMDocumentNumber{},
-        FDriverMajorVersion{}, FDriverMinorVersion{}, FDriverRelease{}, FDriverBuild{}, CodePage{},
-        ConnectionTimeout{}, StatusCommand{};
-    std::uint16_t FECRFlags{}, FFMBuild{}, FFreeRecordInFM{}, FPrintWidth{}, FWaitPrintingTime{},
-        FIBMLastBuyReceiptNumber{}, FIBMLastSaleReceiptNumber{}, FIBMLastReturnBuyReceiptNumber{},
-        FIBMLastReturnSaleReceiptNumber{}, FPrintBufferLineNumber{}, FSummFactor{};
-    std::uint8_t FECRMode8Status{}, FECRModeStatus{}, FFMFlags{}, FEKLZFlags{}, FIBMFlags{},
-        FFontCount{}, FCharHeight{}, FCharWidth{}, FPrinterStatus{}, FIBMStatusByte1{},
-        FIBMStatusByte2{}, FIBMStatusByte3{}, FIBMStatusByte4{}, FIBMStatusByte5{},
-        FIBMStatusByte6{}, FIBMStatusByte7{}, FIBMStatusByte8{}, FFirstSessionDay{1},
-        FFirstSessionMonth{10}, FFirstSessionYear{1}, FLastSessionDay{1}, FLastSessionMonth{10},
-        FLastSessionYear{10}, FFMFlagsEx{}, FFMMode{}, FXState{}, FullECRMode{}, UCodePage{},
-        UMajorProtocolVersion{}, UMajorType{}, UMinorProtocolVersion{}, UMinorType{},
-        TransmitStatus{};
-    bool FBatteryCondition{}, FEKLZIsPresent{}, FFM1IsPresent{}, FFM2IsPresent{}, FFMOverflow{},
-        FIsBatteryLow{}, FIsDrawerOpen{}, FIsEKLZOverflow{}, FIsFM24HoursOver{}, FIsFMSessionOpen{},
-        FIsLastFMRecordCorrupted{}, FIsPrinterLeftSensorFailure{}, FIsPrinterRightSensorFailure{},
-        FJournalRibbonIsPresent{}, FJournalRibbonLever{}, FJournalRibbonOpticalSensor{},
-        FLidPositionSensor{}, FTypeOfLastEntryFM{true}, FComputerNameChanged{},
-        FCheckEJConnStatus{}, FIsASPDMode{}, FIsCorruptedFMRecords{},
-        FISCorruptedFiscalizationInfo{}, FECRFlagsValid{}, FQuantityPointPosition{},
-        FReceiptRibbonIsPresent{}, FReceiptRibbonLever{}, FReceiptRibbonOpticalSensor{},
-        FSlipDocumentIsMoving{}, FSlipDocumentIsPresent{}, CrptCheck{}, DisconnectOnIdle{},
-        FWUpdateSaveTables{true}, PrintJournalBeforeZReport{}, LineSwapBytes{}, FGetDeviceMetrics{},
-        FGetExDeviceMetrics{}, FGetPrinterModel{}, FGetECRStatus{}, SaleError{}, MobilePayEnabled{},
-        CardPayEnabled{}, JournalEnabled{}, CenterImage{true}, ShowProgress{}, TranslationEnabled{},
-        AutoOpenSession{};
-    std::int64_t TransmitQueueSize{}, TransmitSessionNumber{}, TransmitDocumentNumber{};
-    Currency FLastKPKDocumentResult{}, Summ5{}, Summ6{}, Summ7{}, Summ8{}, Summ9{}, Summ10{},
-        Summ11{}, Summ12{}, Summ13{}, Summ14{}, Summ15{}, Summ16{}, Summ17{}, Summ18{}, TaxValue{},
-        DiscountValue{}, ChargeValue{}, TaxValue1{}, TaxValue2{}, TaxValue3{}, TaxValue4{},
-        TaxValue5{}, TaxValue6{}, TaxValue7{}, TaxValue8{}, TaxValue9{}, TaxValue10{}, TaxValue11{},
-        TaxValue12{};
-    double FBatteryVoltage{}, FFMSoftDate{}, FECRSoftDate{}, FPowerSourceVoltage{};
-    std::string FFMSoftVersion{"0.0"}, FEKLZNumber, FEKLZVersion, FDriverVersion,
-        FECRSoftVersion{"0.0"}, CrptCdnListUrl, CrptExchangeCaCertPath, CrptToken, FCommandName,
-        BlockDataHex, JournalRow, FileName, TextBlock, MethodName, PropertyName, FEncryptData,
-        FEncryptedData, FDecryptData, FDecryptedData, AttributeValue, UDescription, DiscountName;
+    KeptState();
+    KeptState(const KeptState&);
+    KeptState& operator=(const KeptState&);
+    ~KeptState();
+
+    // The call: who asks, how it ended, what went over the line
+    std::int32_t ErrorCode{};
+    std::string MethodName;
+    std::string PropertyName;
+    Bytes FRxData;
+
+    // Connection and settings
+    std::int32_t FCurrentProtocolType{};
+    std::int32_t FCommandRetryCount{};
+    std::int32_t DisconnectOnIdleTimeout{};
+    std::int32_t PortNumber{};
+    std::int32_t FCommandCode{};
+    std::int32_t FCommandDefTimeout{};
+    std::int32_t ParamsPageIndex{};
+    std::uint32_t FFileVersionMS{};
+    std::uint32_t FFileVersionLS{};
+    std::uint32_t FDriverMajorVersion{};
+    std::uint32_t FDriverMinorVersion{};
+    std::uint32_t FDriverRelease{};
+    std::uint32_t FDriverBuild{};
+    std::uint32_t CodePage{};
+    std::uint32_t ConnectionTimeout{};
+    bool FComputerNameChanged{};
+    bool FCheckEJConnStatus{};
+    bool DisconnectOnIdle{};
+    bool ShowProgress{};
+    bool TranslationEnabled{};
+    std::string FDriverVersion;
+    std::string FCommandName;
     Shared<bool> FConnected;
     Shared<std::int32_t> FCommandTimeout;
-    Bytes FiscalSignOFD, KSAInfo, EKLZData, FRxData;
-    TECRDateTime FIBMSessionDate{};
+
+    // What the register is
+    std::int32_t FUModel{};
+    std::int32_t FLogicalNumber{1};
+    std::int32_t QuantityFactor{};
+    std::int32_t ModelParamIndex{};
+    std::int32_t FModel{};
+    std::uint16_t FFMBuild{};
+    std::uint16_t FPrintWidth{};
+    std::uint16_t FSummFactor{};
+    std::uint8_t FFontCount{};
+    std::uint8_t FCharHeight{};
+    std::uint8_t FCharWidth{};
+    std::uint8_t UCodePage{};
+    std::uint8_t UMajorProtocolVersion{};
+    std::uint8_t UMajorType{};
+    std::uint8_t UMinorProtocolVersion{};
+    std::uint8_t UMinorType{};
+    bool FECRFlagsValid{};
+    bool FQuantityPointPosition{};
+    bool FGetDeviceMetrics{};
+    bool FGetExDeviceMetrics{};
+    bool FGetPrinterModel{};
+    bool FGetECRStatus{};
+    double FFMSoftDate{};
+    double FECRSoftDate{};
+    std::string FFMSoftVersion{"0.0"};
+    std::string FECRSoftVersion{"0.0"};
+    std::string UDescription;
     TECRDate ECRSoftDateInt{};
+
+    // Its state
+    std::int32_t FECRMode{};
+    std::int32_t WaitForPrintingDelay{};
+    std::uint32_t FIBMDocumentNumber{};
+    std::uint32_t StatusCommand{};
+    std::uint16_t FECRFlags{};
+    std::uint16_t FFreeRecordInFM{};
+    std::uint16_t FWaitPrintingTime{};
+    std::uint16_t FIBMLastBuyReceiptNumber{};
+    std::uint16_t FIBMLastSaleReceiptNumber{};
+    std::uint16_t FIBMLastReturnBuyReceiptNumber{};
+    std::uint16_t FIBMLastReturnSaleReceiptNumber{};
+    std::uint8_t FECRMode8Status{};
+    std::uint8_t FECRModeStatus{};
+    std::uint8_t FFMFlags{};
+    std::uint8_t FEKLZFlags{};
+    std::uint8_t FIBMFlags{};
+    std::uint8_t FPrinterStatus{};
+    std::uint8_t FIBMStatusByte1{};
+    std::uint8_t FIBMStatusByte2{};
+    std::uint8_t FIBMStatusByte3{};
+    std::uint8_t FIBMStatusByte4{};
+    std::uint8_t FIBMStatusByte5{};
+    std::uint8_t FIBMStatusByte6{};
+    std::uint8_t FIBMStatusByte7{};
+    std::uint8_t FIBMStatusByte8{};
+    std::uint8_t FFMFlagsEx{};
+    std::uint8_t FFMMode{};
+    std::uint8_t FXState{};
+    std::uint8_t FullECRMode{};
+    bool FBatteryCondition{};
+    bool FEKLZIsPresent{};
+    bool FFM1IsPresent{};
+    bool FFM2IsPresent{};
+    bool FFMOverflow{};
+    bool FIsBatteryLow{};
+    bool FIsDrawerOpen{};
+    bool FIsEKLZOverflow{};
+    bool FIsFM24HoursOver{};
+    bool FIsFMSessionOpen{};
+    bool FIsLastFMRecordCorrupted{};
+    bool FIsPrinterLeftSensorFailure{};
+    bool FIsPrinterRightSensorFailure{};
+    bool FJournalRibbonIsPresent{};
+    bool FJournalRibbonLever{};
+    bool FJournalRibbonOpticalSensor{};
+    bool FLidPositionSensor{};
+    bool FIsASPDMode{};
+    bool FIsCorruptedFMRecords{};
+    bool FISCorruptedFiscalizationInfo{};
+    bool FReceiptRibbonIsPresent{};
+    bool FReceiptRibbonLever{};
+    bool FReceiptRibbonOpticalSensor{};
+    bool FSlipDocumentIsMoving{};
+    bool FSlipDocumentIsPresent{};
+    double FBatteryVoltage{};
+    double FPowerSourceVoltage{};
+    TECRDateTime FIBMSessionDate{};
+
+    // Settings tables
+    std::string FileName;
+
+    // Service
+    std::int32_t BlockNumber{};
+    std::int32_t BinaryConversion{};
+    std::int32_t SwapBytesMode{};
+    std::string BlockDataHex;
+
+    // Time
+    std::int32_t FTimeZone{};
+    std::int32_t FAutoSetTimeZone{};
+
+    // Receipts
+    std::int32_t TextBlockNumber{};
+    bool SaleError{};
+    bool MobilePayEnabled{};
+    bool AutoOpenSession{};
+    Currency Summ5{};
+    Currency Summ6{};
+    Currency Summ7{};
+    Currency Summ8{};
+    Currency Summ9{};
+    Currency Summ10{};
+    Currency Summ11{};
+    Currency Summ12{};
+    Currency Summ13{};
+    Currency Summ14{};
+    Currency Summ15{};
+    Currency Summ16{};
+    Currency Summ17{};
+    Currency Summ18{};
+    Currency TaxValue{};
+    Currency DiscountValue{};
+    Currency ChargeValue{};
+    Currency TaxValue1{};
+    Currency TaxValue2{};
+    Currency TaxValue3{};
+    Currency TaxValue4{};
+    Currency TaxValue5{};
+    Currency TaxValue6{};
+    Currency TaxValue7{};
+    Currency TaxValue8{};
+    Currency TaxValue9{};
+    Currency TaxValue10{};
+    Currency TaxValue11{};
+    Currency TaxValue12{};
+    std::string TextBlock;
+    std::string DiscountName;
+
+    // Shifts, reports and registers
+    std::int32_t FTypeOfLastEntryFMEx{1};
+    std::uint8_t FFirstSessionDay{1};
+    std::uint8_t FFirstSessionMonth{10};
+    std::uint8_t FFirstSessionYear{1};
+    std::uint8_t FLastSessionDay{1};
+    std::uint8_t FLastSessionMonth{10};
+    std::uint8_t FLastSessionYear{10};
+    bool FTypeOfLastEntryFM{true};
+    bool PrintJournalBeforeZReport{};
+    Bytes KSAInfo;
+
+    // Printing
+    std::int32_t PrintBufferFormat{};
+    std::int32_t FinishDocumentMode{};
+    std::int32_t ReceiptOutputType{};
+    std::int32_t AttributeNumber{};
+    std::uint16_t FPrintBufferLineNumber{};
+    std::string AttributeValue;
+
+    // Pictures and barcodes
+    std::int32_t PrintBarcodeText{};
+    std::int32_t BlockType{};
+    std::int32_t BarcodeDataLength{};
+    std::int32_t BarcodeParameter1{};
+    std::int32_t BarcodeParameter2{};
+    std::int32_t BarcodeParameter3{};
+    std::int32_t BarcodeParameter4{};
+    std::int32_t BarcodeParameter5{};
+    std::int32_t BarcodeStartBlockNumber{};
+    bool LineSwapBytes{};
+    bool CenterImage{true};
+
+    // Fiscal storage
+    Bytes FiscalSignOFD;
+
+    // Marked goods
+    std::int32_t FNMarkingFillPercentage{};
+    bool CrptCheck{};
+    std::string CrptCdnListUrl;
+    std::string CrptExchangeCaCertPath;
+    std::string CrptToken;
+    std::string FEncryptData;
+    std::string FEncryptedData;
+    std::string FDecryptData;
+    std::string FDecryptedData;
+
+    // Payments and the devices around the register
+    std::int32_t PayDepartment{};
+    std::int32_t RealPayDepartment{};
+    std::int32_t CardPayType{};
+    std::int32_t CashControlPassword{};
+    bool CardPayEnabled{};
+
+    // Copies of what was printed
+    std::int32_t JournalRowNumber{};
+    bool JournalEnabled{};
+    std::string JournalRow;
+
+    // Firmware updates
+    bool FWUpdateSaveTables{true};
+
+    // Slips: where each part stands
+    std::int32_t FSlipStringInterval{24};
+    std::int32_t IntervalValue{24};
+    std::int32_t IntervalNumber{1};
     std::array<std::uint8_t, 199> Intervals{};
+
+    // Older registers' control tape
+    std::int32_t PermitActivizationCode{};
+    std::int32_t AnswerCode{};
+    std::uint32_t FLastKPKNumber{};
+    std::uint8_t TransmitStatus{};
+    std::int64_t TransmitQueueSize{};
+    std::int64_t TransmitSessionNumber{};
+    std::int64_t TransmitDocumentNumber{};
+    Currency FLastKPKDocumentResult{};
+    std::string FEKLZNumber;
+    std::string FEKLZVersion;
+    Bytes EKLZData;
 };
 
 struct TDriverState : CopiedState, KeptState {

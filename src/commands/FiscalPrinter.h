@@ -19,10 +19,10 @@
 #include "commands/Command.h"
 #include "commands/CommandCatalogue.h"
 #include "commands/DriverState.h"
-#include "commands/EcrInfo.h"
-#include "commands/FieldStruct.h"
 #include "commands/IdleTimer.h"
 #include "commands/Plugin.h"
+#include "commands/status/EcrInfo.h"
+#include "commands/tables/FieldStruct.h"
 #include "foundation/DriverError.h"
 #include "foundation/Format.h"
 #include "foundation/Log.h"
@@ -66,10 +66,20 @@ class TFiscalPrinter : public TDriverState {
     // its answer. It raises what fails, and changes neither the host's properties nor its results.
     // Whoever needs several commands in a row holds the lock around them.
     FairLock& SendLock() { return sendLock_; }
-    Bytes Execute(const ::talvex::Command& command);
+    Bytes Execute(const Command& command);
+
+    // For the families of commands, which are functions over this object: a command in the host's
+    // name. It sets the result, and its answer fills the properties.
+    Command Cmd(std::uint16_t code) { return {*this, code}; }
+    int Send(const Command& command);
+    int SendAuth(const Command& command);  // one that makes a fiscal document
+    // The same for what needs an open shift. One that can't be sent opens none.
+    int sendInSession(const Command& command, bool isAuthorized = false);
 
     // Results and state
     int ClearResult();
+    int setResult(int code, std::string text);
+    int guarded(FunctionRef<void()> work);  // what the work throws becomes the result
     int HandleException(const std::exception& error);
     int NotSupported();
     int InvalidParam(std::string_view name);
@@ -90,6 +100,10 @@ class TFiscalPrinter : public TDriverState {
     bool Get_ServerConnected() const { return connection_ != nullptr; }
     std::string GetServerVersion();
     void RestartIdleTime() { idleTimer_.Restart(); }
+
+    // The last exchange, as register protocols are usually written down.
+    std::string GetECRInput() const;
+    std::string GetECROutput() const;
 
     // Link settings
     int GetBaudRate() const;
@@ -549,11 +563,7 @@ class TFiscalPrinter : public TDriverState {
     std::string SbpLogin, SbpPassword, SbpINN;
 
   private:
-    ::talvex::Command Cmd(std::uint16_t code) { return {*this, code}; }
-
     // Sending.cpp: the road of a command
-    int Send(const ::talvex::Command& command);
-    int SendAuth(const ::talvex::Command& command);  // one that makes a fiscal document
     int DoSend(const Bytes& command);
     int SendCommand(const Bytes& command);
     TCommandRec announce(const Bytes& command) const;
@@ -562,15 +572,14 @@ class TFiscalPrinter : public TDriverState {
     int GetCmdTimeout(std::uint16_t code) const;
     void prepareFor(ByteView command);
     void callHooks(std::uint16_t code, void (TDriverPlugins::*hook)(std::uint16_t));
-    void noteExchange(const TCommandRec& record, int code);
-    int setResult(int code, std::string text);
+    void noteExchange(TCommandRec& record, int code);
 
     // ReceiptCommands.cpp
     int openShiftAndRegister(std::uint16_t operation);
     int registerItem(std::uint16_t operation);
-    ::talvex::Command ware(std::uint16_t operation);
+    Command ware(std::uint16_t operation);
     int adjust(std::uint16_t operation);
-    ::talvex::Command addClosing(::talvex::Command command);
+    Command addClosing(Command command);
     int opened(int code);
     int closed(int code);
     void noteReceipt(FunctionRef<void(IPrinterDriver&)> note);
@@ -580,10 +589,9 @@ class TFiscalPrinter : public TDriverState {
     void makeOnePiece();
 
     // FiscalReceipts.cpp
-    int sendInSession(const ::talvex::Command& command, bool isAuthorized = false);
-    ::talvex::Command discountedItem(std::uint16_t code);
-    std::vector<::talvex::Command> itemTags();
-    int sendItemTag(const ::talvex::Command& command);
+    Command discountedItem(std::uint16_t code);
+    std::vector<Command> itemTags();
+    int sendItemTag(const Command& command);
     int closeFiscalReceipt(std::uint16_t code, int taxValues);
     int buildCorrection(std::uint16_t code, int summs);
 
@@ -632,13 +640,13 @@ class TFiscalPrinter : public TDriverState {
     auto keepTableProperties();
     int writeCell(int table, int row, int field, const std::string& value);
     bool hasFieldSize() const;
-    void addFieldValue(::talvex::Command& command) const;
+    void addFieldValue(Command& command) const;
 
     // StorageCommands.cpp
-    ::talvex::Command registrationReport(std::uint16_t code);
+    Command registrationReport(std::uint16_t code);
 
     // Printing.cpp
-    int printLine(::talvex::Command command, std::size_t width);
+    int printLine(Command command, std::size_t width);
 
     // Fonts.cpp
     int GetFontParams();
@@ -661,9 +669,7 @@ class TFiscalPrinter : public TDriverState {
     void printNotice(std::initializer_list<const char*> lines, int linesToFeed);
     void endNotice();
 
-    // Run work that may raise; what it throws becomes the result.
-    int onDriver(FunctionRef<void(IPrinterDriver&)> work);
-    int guarded(FunctionRef<void()> work);
+    int onDriver(FunctionRef<void(IPrinterDriver&)> work);  // what it throws becomes the result
     using Clock = std::chrono::steady_clock;
     int waitWhile(std::initializer_list<int> busyModes,
                   Clock::time_point deadline = Clock::time_point::max());
@@ -689,7 +695,7 @@ class TFiscalPrinter : public TDriverState {
     bool ownErrorRequest_ = false;  // the host asks for the text of an error itself
     bool asksForAllTotals_ = false;
     int defaultFont_ = 0, printStringWidth_ = 0;  // 0 until asked
-    std::string failedInput_, failedOutput_;
+    std::optional<Bytes> failedInput_, failedOutput_;
     const std::unique_ptr<TTagTree> FSTLVTag;  // that the host builds
     bool FSTLVStarted = false;
     std::optional<FormatChange> unfinishedChange_;

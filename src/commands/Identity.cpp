@@ -4,6 +4,7 @@
 
 #include "commands/FiscalPrinter.h"
 #include "foundation/BinUtils.h"
+#include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
 #include "foundation/Text.h"
 #include "foundation/Texts.h"
@@ -70,10 +71,9 @@ Bytes TFiscalPrinter::GetRNMBCD() const { return toBCD(GetRNMAsInt64()); }
 
 // Registers with a fiscal storage keep their whole number in its table.
 int TFiscalPrinter::ReadSerialNumber() {
-    constexpr int storageTable = 18;
     return guarded([&] {
         if (GetPrinterModel().GetCapFN()) {
-            SerialNumber = ReadTableStr(storageTable, 1, 1);
+            SerialNumber = ReadTableStr(table::Storage, 1, 1);
         } else {
             Check(GetECRStatus());
         }

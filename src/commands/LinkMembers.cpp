@@ -59,13 +59,6 @@ void TFiscalPrinter::Set_ComputerName(const std::string& value) {
     FComputerNameChanged = true;
 }
 
-int TFiscalPrinter::guarded(FunctionRef<void()> work) try {
-    work();
-    return ClearResult();
-} catch (const std::exception& error) {
-    return HandleException(error);
-}
-
 int TFiscalPrinter::AddLD() {
     return guarded([this] { devices_.AddLD(); });
 }
@@ -198,7 +191,7 @@ int TFiscalPrinter::SetExchangeParam() {
     const Kept suspended(OFDExchangeSuspended);
     OFDExchangeSuspended = true;
     TConnectionParams& link = connectionParams_;
-    ::talvex::Command command = Cmd(0x14).Password().Byte(PortNumber);
+    Command command = Cmd(0x14).Password().Byte(PortNumber);
     if (link.Timeout < 1000) {
         command.Fail(InvalidProperty("Timeout"));
     } else {

@@ -7,9 +7,10 @@
 #include <mutex>
 
 #include "commands/AnswerLayouts.h"
+#include "commands/DriverBusy.h"
 #include "commands/FiscalPrinter.h"
-#include "fiscaldata/DriverBusy.h"
 #include "foundation/BinUtils.h"
+#include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
 #include "foundation/PrinterError.h"
 #include "foundation/Texts.h"
@@ -47,8 +48,6 @@ bool asksForModel(std::uint16_t code) {
     return code == 0xFC || code == 0x16 || code == 0xF7 || code == 0xD1;
 }
 
-constexpr int stillPrinting = 0x50, powerFailure = 0x75;
-
 // Whatever the answer says.
 bool alwaysSucceeds(ByteView command) { return beginsWith(command, {0xFE, 0xFB}); }
 
@@ -64,7 +63,7 @@ AnswerParts split(ByteView answer) {
     return {answer[errorAt], answer.subspan(errorAt + 1)};
 }
 
-// As register protocols are usually written down: the parts of a frame between bars.
+// The parts of a frame between bars.
 std::string AnswerToHex(ByteView answer) {
     const std::size_t leading = answer.size() > 2 && answer[2] == 0xFF ? 5 : 4;
     std::string text;
@@ -78,7 +77,7 @@ std::string AnswerToHex(ByteView answer) {
 
 }  // namespace
 
-int TFiscalPrinter::Send(const ::talvex::Command& command) {
+int TFiscalPrinter::Send(const Command& command) {
     if (command.failure()) return HandleException(*command.failure());
     if (firmwareUpdate_ && firmwareUpdate_->IsRunning())
         return setResult(result::UpdateRunning, GetRes(text::UpdateRunning));
@@ -88,7 +87,7 @@ int TFiscalPrinter::Send(const ::talvex::Command& command) {
     return code;
 }
 
-Bytes TFiscalPrinter::Execute(const ::talvex::Command& command) {
+Bytes TFiscalPrinter::Execute(const Command& command) {
     if (command.failure()) throw *command.failure();
     const std::lock_guard guard(sendLock_);
     const DriverBusy busy;
@@ -120,11 +119,12 @@ int TFiscalPrinter::DoSend(const Bytes& command) {
         result = SendCommand(command);
     }
 
-    const bool wantsText = result > 0 && result != stillPrinting && result != powerFailure &&
-                           code != 0xFC && code != 0x16 && code != 0xF7 && !ownErrorRequest_ &&
-                           RequestErrorDescription && printerModel_.GetCapErrorDescription();
+    const bool wantsText = result > 0 && result != refusal::StillPrinting &&
+                           result != refusal::PowerFailure && code != 0xFC && code != 0x16 &&
+                           code != 0xF7 && !ownErrorRequest_ && RequestErrorDescription &&
+                           printerModel_.GetCapErrorDescription();
     if (wantsText) {
-        failedInput_ = ECRInput, failedOutput_ = ECROutput;
+        failedInput_ = FECRInput, failedOutput_ = FECROutput;
         const std::string ownText = ResultCodeDescription;
         const int request = SendCommand({0x6B});
         if (request < 0) ResultCodeDescription = GetRes(text::ErrorTextFailed);
@@ -239,31 +239,39 @@ void TFiscalPrinter::callHooks(std::uint16_t code, void (TDriverPlugins::*hook)(
     restore();
 }
 
-void TFiscalPrinter::noteExchange(const TCommandRec& record, int code) {
+void TFiscalPrinter::noteExchange(TCommandRec& record, int code) {
     if (isTaxCommand(record.Code)) {
         devices_.FLDTaxPassword = FPassw;
         devices_.FLDIsEnteredTaxPassword = true;
     }
     const bool failedErrorRequest = record.Code == 0x6B && code > 0 && !ownErrorRequest_;
     if (failedErrorRequest) {
-        ECRInput = failedInput_, ECROutput = failedOutput_;
+        FECRInput = failedInput_, FECROutput = failedOutput_;
     } else {
-        ByteView sent = record.TxData;
         if (beginsWith(record.Command, {0xFE, 0xE9})) {
             // What follows is the authorization key.
             constexpr std::uint8_t start[] = {0xFE, 0xE9};
+            Bytes& sent = record.TxData;
             const auto key =
                 std::search(sent.begin(), sent.end(), std::begin(start), std::end(start));
-            sent = sent.first(key == sent.end() ? 0 : key - sent.begin() + std::size(start));
+            sent.resize(key == sent.end() ? 0 : key - sent.begin() + std::size(start));
         }
-        ECRInput = StrToHex(sent) + " ";
-        ECROutput = AnswerToHex(record.RxData);
+        FECRInput = std::move(record.TxData);
+        FECROutput = std::move(record.RxData);
     }
     if (code > 0) {
         logger_.Error("({}, {:02X}h) {}", code, code, ResultCodeDescription);
     } else if (code < 0) {
         logger_.Error("({}) {}", code, ResultCodeDescription);
     }
+}
+
+std::string TFiscalPrinter::GetECRInput() const {
+    return FECRInput ? StrToHex(*FECRInput) + " " : std::string();
+}
+
+std::string TFiscalPrinter::GetECROutput() const {
+    return FECROutput ? AnswerToHex(*FECROutput) : std::string();
 }
 
 int TFiscalPrinter::HandleException(const std::exception& error) {
@@ -275,6 +283,13 @@ int TFiscalPrinter::HandleException(const std::exception& error) {
     // What has failed in the remote server is not repaired but replaced.
     if (code == result::RemoteFailure) dropConnection();
     return setResult(code, error.what());
+}
+
+int TFiscalPrinter::guarded(FunctionRef<void()> work) try {
+    work();
+    return ClearResult();
+} catch (const std::exception& error) {
+    return HandleException(error);
 }
 
 int TFiscalPrinter::setResult(int code, std::string text) {

@@ -5,6 +5,7 @@
 #include <thread>
 
 #include "commands/FiscalPrinter.h"
+#include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
 #include "foundation/PrinterError.h"
 #include "foundation/Texts.h"
@@ -15,32 +16,10 @@ namespace {
 
 using Clock = std::chrono::steady_clock;
 
-constexpr int stillPrinting = 0x50;  // the register's own error
-
-enum AdvancedMode {
-    Idle = 0,
-    PaperMissing = 1,
-    PaperRanOut = 2,
-    PaperIsBack = 3,
-    PrintsReport = 4,
-    Prints = 5
-};
-
-// The register's modes in which it works on something by itself.
-enum Mode {
-    DataOutput = 1,
-    DateAwaited = 6,
-    ReceiptOpen = 8,
-    TestRun = 10,
-    FullReport = 11,
-    JournalReport = 12,
-    SlipLoading = 14,
-};
-
 }  // namespace
 
 int TFiscalPrinter::failStillPrinting() {
-    return setResult(stillPrinting, GetErrorDescription(stillPrinting, true));
+    return setResult(refusal::StillPrinting, GetErrorDescription(refusal::StillPrinting, true));
 }
 
 // Polls while the printer is busy, and lets it go on after new paper was put in.
@@ -48,14 +27,14 @@ int TFiscalPrinter::WaitForAdvancedMode(Clock::time_point deadline) {
     for (;;) {
         if (const int code = GetShortECRStatus()) return code;
         switch (ECRAdvancedMode) {
-            case PaperMissing:
-            case PaperRanOut:
+            case submode::PaperMissing:
+            case submode::PaperRanOut:
                 return setResult(result::NoPaper, ECRAdvancedModeDescription());
-            case PaperIsBack:
+            case submode::PaperIsBack:
                 if (const int code = ContinuePrint()) return code;
                 break;
-            case PrintsReport:
-            case Prints:
+            case submode::PrintsReport:
+            case submode::Prints:
                 if (Clock::now() >= deadline) return failStillPrinting();
                 std::this_thread::sleep_for(std::chrono::milliseconds(WaitForPrintingDelay));
                 break;
@@ -78,15 +57,16 @@ int TFiscalPrinter::waitWhile(std::initializer_list<int> busyModes, Clock::time_
 }
 
 int TFiscalPrinter::WaitForPrinting() {
-    return waitWhile({FullReport, JournalReport, SlipLoading});
+    return waitWhile({mode::FullReport, mode::JournalReport, mode::SlipLoading});
 }
 
 int TFiscalPrinter::WaitForPrintingUpTo(std::chrono::milliseconds most) {
-    return waitWhile({FullReport, JournalReport, SlipLoading}, Clock::now() + most);
+    return waitWhile({mode::FullReport, mode::JournalReport, mode::SlipLoading},
+                     Clock::now() + most);
 }
 
 int TFiscalPrinter::WaitForCheckClose() {
-    return waitWhile({ReceiptOpen, FullReport, JournalReport, SlipLoading});
+    return waitWhile({mode::ReceiptOpen, mode::FullReport, mode::JournalReport, mode::SlipLoading});
 }
 
 int TFiscalPrinter::ResetECR() {
@@ -95,21 +75,21 @@ int TFiscalPrinter::ResetECR() {
         if (const int code = WaitForPrinting()) return code;
         int code = result::Success;
         switch (FECRMode) {
-            case DataOutput:
+            case mode::DataOutput:
                 code = FNInterruptFiscalDocumentReading();
                 break;
-            case DateAwaited:
+            case mode::DateAwaited:
                 code = ConfirmDate();
                 break;
-            case ReceiptOpen:
+            case mode::ReceiptOpen:
                 code = CancelCheck();
                 break;
-            case TestRun:
+            case mode::TestRun:
                 code = InterruptTest();
                 break;
-            case FullReport:
-            case JournalReport:
-            case SlipLoading:
+            case mode::FullReport:
+            case mode::JournalReport:
+            case mode::SlipLoading:
                 break;
             default:
                 return code;

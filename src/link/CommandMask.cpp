@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "foundation/DeviceValues.h"
+
 namespace talvex {
 
 namespace {
@@ -15,12 +17,12 @@ constexpr std::uint8_t keyWrite[] = {0xFE, 0xE9};
 
 // Commands that read or write a table's field have the table behind the password, and the value
 // behind table, row and field.
-constexpr std::uint8_t readField = 0x1F, writeField = 0x1E, passwordTable = 2;
+constexpr std::uint8_t readField = 0x1F, writeField = 0x1E;
 constexpr std::size_t tablePosition = 5, valuePosition = 9;
 
 bool isForPasswordTable(ByteView command, std::uint8_t code) {
     return command.size() > tablePosition && command[0] == code &&
-           command[tablePosition] == passwordTable;
+           command[tablePosition] == table::Passwords;
 }
 
 Secret passwordOf(ByteView command) {

@@ -45,7 +45,8 @@ class IPrinterProtocol {
     virtual void Reset() {}  // a new connection: forget what the old one had agreed on
 };
 
-// What only a remote driver server knows does nothing for the other connections.
+// The functions with an empty body here are for the remote driver server; no other connection needs
+// them.
 class IPrinterDriver {
   public:
     virtual ~IPrinterDriver() = default;

@@ -92,6 +92,8 @@ bool ByteStream::fill(Time timeout) {
         if (events && !waitUntil(deadline, descriptor_.get(), events)) return false;
         const Moved moved = receive(room, std::exchange(waitsInRead, false));
         end_ += moved.count;
+        // A socket that had less than there was room for has nothing left.
+        if (isSocket_ && !tls_ && moved.count < room.size()) silentAt_ = Clock::now();
         if (moved.count) return true;
         if (!waits) return false;
         events = moved.waitFor;
@@ -144,7 +146,7 @@ std::size_t ByteStream::available() {
 
 std::size_t ByteStream::discardInput() {
     requireOpen();
-    // Before a command the connection has just been looked at: one system call less.
+    // Before a command the connection has just been looked at or read empty.
     constexpr Time recently{1};
     if (next_ == end_ && Clock::now() - silentAt_ < recently) return 0;
     std::size_t count = 0;

@@ -43,15 +43,6 @@ std::optional<double> textToNumber(std::string_view text) {
     return value;
 }
 
-std::optional<std::int32_t> textToInteger(std::string_view text, int base) {
-    text = trimmed(text);
-    if (text.starts_with('+') && !text.starts_with("+-")) text.remove_prefix(1);
-    std::int32_t value = 0;
-    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value, base);
-    if (error != std::errc{} || end != text.data() + text.size()) return std::nullopt;
-    return value;
-}
-
 std::string currencyToText(CURRENCY value) {
     const bool negative = value.int64 < 0;
     const std::uint64_t size = negative ? 0 - static_cast<std::uint64_t>(value.int64)

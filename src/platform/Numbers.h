@@ -17,9 +17,6 @@ std::string numberToText(double value);
 // With a point or a comma, blanks around it allowed. The whole text must be the number.
 std::optional<double> textToNumber(std::string_view text);
 
-// A whole number of 32 bits, under the same rules.
-std::optional<std::int32_t> textToInteger(std::string_view text, int base = 10);
-
 // Exact: an amount never travels through a double. What a fifth decimal adds is rounded half to
 // even.
 std::string currencyToText(CURRENCY value);

@@ -5,7 +5,7 @@
 
 #include "DeviceEnd.h"
 #include "automation/Host.h"
-#include "commands/TableWriter.h"
+#include "commands/tables/TableWriter.h"
 #include "emulator/till/Till.h"
 
 using namespace talvex;

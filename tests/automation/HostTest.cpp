@@ -1,8 +1,7 @@
-#include <cstring>
 // The driver as host programs meet it: created by name through the class store, called through its
 // interface table and by name.
 
-#include <thread>
+#include <cstring>
 
 #include "automation/Host.h"
 
@@ -156,25 +155,6 @@ TEST_F(Host, CanUndoTheRegistration) {
     Ptr<IUnknown> object;
     EXPECT_EQ(CoCreateInstance(CLSID_VXTalvex, nullptr, IID_IUnknown, object.receiveVoid()),
               REGDB_E_CLASSNOTREG);
-}
-
-class HostThreads : public Host {};
-
-TEST_F(HostThreads, MayShareAnObject) {
-    connectTo(device.listen());
-    constexpr int calls = 50;
-    std::vector<std::jthread> threads;
-    for (int t = 0; t < 4; ++t)
-        threads.emplace_back([&] {
-            for (int i = 0; i < calls; ++i) {
-                LONG result = -1;
-                driver->Beep(&result);
-                EXPECT_EQ(result, 0);
-                driver->Get_ResultCode(&result);
-            }
-        });
-    threads.clear();
-    EXPECT_EQ(device.executed("13"), 4 * calls);
 }
 
 }  // namespace

@@ -3,8 +3,8 @@
 
 #include <fmt/format.h>
 
-#include "PrinterFixture.h"
 #include "commands/AnswerLayouts.h"
+#include "commands/PrinterFixture.h"
 #include "foundation/DriverError.h"
 #include "platform/Date.h"
 #include "platform/Files.h"

@@ -1,5 +1,5 @@
 #include "DeviceEnd.h"
-#include "PrinterFixture.h"
+#include "commands/PrinterFixture.h"
 
 using namespace talvex;
 using testing::Contains;

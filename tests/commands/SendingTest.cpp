@@ -2,7 +2,7 @@
 
 #include <cstring>
 
-#include "PrinterFixture.h"
+#include "commands/PrinterFixture.h"
 
 using namespace talvex;
 using emulator::Fault;
@@ -16,8 +16,8 @@ class Sending : public PrinterFixture {};
 TEST_F(Sending, LearnsTheModelOnceForEachConnection) {
     EXPECT_EQ(printer.Beep(), 0);
     EXPECT_EQ(printer.ResultCodeDescription, "Ошибок нет");
-    EXPECT_EQ(printer.ECRInput, "02 05 13 1E 00 00 00 08 ");
-    EXPECT_EQ(printer.ECROutput, "02 | 03 | 13 | 00 | 1E | 0E");
+    EXPECT_EQ(printer.GetECRInput(), "02 05 13 1E 00 00 00 08 ");
+    EXPECT_EQ(printer.GetECROutput(), "02 | 03 | 13 | 00 | 1E | 0E");
     EXPECT_THAT(sent(), ElementsAre("FC", "F7 01", "13 1E 00 00 00"));
     EXPECT_EQ(printer.Beep(), 0);
     EXPECT_THAT(sent(), ElementsAre("13 1E 00 00 00"));
@@ -48,7 +48,7 @@ TEST_F(Sending, RepeatsOnlyQueriesAndAsksForTheRegistersOwnText) {
     device.answer("13", "13 4F");
     EXPECT_EQ(printer.Beep(), 0x4F);
     EXPECT_EQ(printer.ResultCodeDescription, "Неверный пароль") << "why the question failed";
-    EXPECT_EQ(printer.ECRInput, "02 05 13 1E 00 00 00 08 ") << "of the command that failed";
+    EXPECT_EQ(printer.GetECRInput(), "02 05 13 1E 00 00 00 08 ") << "of the command that failed";
     sent();
 
     device.answer("13", "13 50");
@@ -171,7 +171,7 @@ TEST_F(Sending, DisconnectsWhenIdleAndKeepsTheResult) {
     }
     EXPECT_EQ(printer.ResultCode, 0x4F);
     EXPECT_EQ(printer.ResultCodeDescription, "Неверный пароль");
-    EXPECT_EQ(printer.ECRInput, "02 05 13 1E 00 00 00 08 ");
+    EXPECT_EQ(printer.GetECRInput(), "02 05 13 1E 00 00 00 08 ");
     sent();
     printer.Beep();
     EXPECT_THAT(sent(), ElementsAre("FC", "F7 01", "13 1E 00 00 00"));

@@ -6,7 +6,7 @@
 #include <random>
 #include <thread>
 
-#include "PrinterFixture.h"
+#include "commands/PrinterFixture.h"
 
 using namespace talvex;
 using emulator::Fault;

@@ -1,6 +1,6 @@
 #include <fstream>
 
-#include "PrinterFixture.h"
+#include "commands/PrinterFixture.h"
 #include "platform/SettingsStore.h"
 
 using namespace talvex;

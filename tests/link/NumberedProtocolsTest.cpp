@@ -5,7 +5,7 @@
 #include <chrono>
 
 #include "TestFolder.h"
-#include "Till.h"
+#include "link/LinkHost.h"
 
 using emulator::Fault;
 using emulator::Protocol;
@@ -23,7 +23,7 @@ int count(const std::string& text, const std::string& part) {
 }
 
 TEST(SecondProtocol, TakesItsNumberFromTheRegisterAndReplacesReservedBytes) {
-    Till till(Protocol::Second);
+    LinkHost till(Protocol::Second);
     till.device.answer("8F", "8F 00 9F 8F");
     EXPECT_EQ(till.said("8F 9F"), synchronisation +
                                       "R 8F 02 00 00 00 A8 69\n"
@@ -37,7 +37,7 @@ TEST(SecondProtocol, TakesItsNumberFromTheRegisterAndReplacesReservedBytes) {
 }
 
 TEST(SecondProtocol, RepeatsUnderTheSameNumberAndSkipsTheAnswerThatComesLate) {
-    Till till(Protocol::Second);
+    LinkHost till(Protocol::Second);
     till.device.answer("10", "10 00 1E 07");
     EXPECT_EQ(till.answer(), done);
     till.commandTimeout = 100;
@@ -50,7 +50,7 @@ TEST(SecondProtocol, RepeatsUnderTheSameNumberAndSkipsTheAnswerThatComesLate) {
 }
 
 TEST(SecondProtocol, GivesUpOnForeignNumbersAfterTheFifth) {
-    Till till(Protocol::Second);
+    LinkHost till(Protocol::Second);
     for (int i = 0; i < 5; ++i) till.device.misbehave("13", Fault::Misnumber, 5);
     EXPECT_EQ(till.failure(), noConnection);
     EXPECT_EQ(count(till.device.transcript(), synchronisation), 5);
@@ -59,7 +59,7 @@ TEST(SecondProtocol, GivesUpOnForeignNumbersAfterTheFifth) {
 }
 
 TEST(SecondProtocol, NeverSendsACommandUnderANumberThatIsTaken) {
-    Till till(Protocol::Second);
+    LinkHost till(Protocol::Second);
     EXPECT_EQ(till.answer(), done);
     till.device.disconnectAll();
     till.device.takeNumber(2);
@@ -72,7 +72,7 @@ TEST(SecondProtocol, NeverSendsACommandUnderANumberThatIsTaken) {
 }
 
 TEST(SecondProtocol, DoesNotWaitForABabblingDeviceToFallSilent) {
-    Till till(Protocol::Babble);
+    LinkHost till(Protocol::Babble);
     till.params.ProtocolType = 1;
     const auto start = std::chrono::steady_clock::now();
     EXPECT_EQ(till.failure(), noConnection);
@@ -80,7 +80,7 @@ TEST(SecondProtocol, DoesNotWaitForABabblingDeviceToFallSilent) {
 }
 
 TEST(ThirdProtocol, IsSelectedBeforeEachCommand) {
-    Till till(Protocol::Third);
+    LinkHost till(Protocol::Third);
     EXPECT_EQ(till.said(beep),
               "H 90\nR 91\nH 82 00 02 05 00 13 1E 00 00 00 5D EA\n"
               "R 82 00 02 03 00 13 00 1E B0 29\n");
@@ -98,7 +98,7 @@ TEST(ThirdProtocol, LeavesTheAnswerEmptyWhenNoValidOneComes) {
                  {"of the command before", Fault::Misnumber, -1},
                  {"damaged", Fault::Damage, 7},
                  {"damaged checksum", Fault::Damage, 8}};
-    Till till(Protocol::Third);
+    LinkHost till(Protocol::Third);
     for (const auto& [name, fault, amount] : cases) {
         till.device.misbehave("13", fault, amount);
         EXPECT_EQ(till.answer(), "") << name;
@@ -108,7 +108,7 @@ TEST(ThirdProtocol, LeavesTheAnswerEmptyWhenNoValidOneComes) {
 }
 
 TEST(ThirdProtocol, SaysWhenTheRegisterDoesNotSpeakIt) {
-    Till till(Protocol::Standard);
+    LinkHost till(Protocol::Standard);
     till.params.ProtocolType = 2;
     EXPECT_EQ(till.failure(), "Многоканальный протокол не поддерживается.");
 }

@@ -6,8 +6,8 @@
 #include <sstream>
 
 #include "TestFolder.h"
-#include "Till.h"
 #include "foundation/Log.h"
+#include "link/LinkHost.h"
 
 using emulator::Protocol;
 
@@ -19,7 +19,7 @@ std::string logOf(Protocol protocol, const std::string& command) {
     const auto file = folder.path() / "log";
     talvex::Logger().SetFileName(file);
     talvex::Logger().SetEnabled(true);
-    Till(protocol).exchange(command);
+    LinkHost(protocol).exchange(command);
     talvex::Logger().SetEnabled(false);
     std::ostringstream text;
     text << std::ifstream(file).rdbuf();

@@ -5,8 +5,8 @@
 #include <chrono>
 
 #include "TestFolder.h"
-#include "Till.h"
 #include "foundation/DriverError.h"
+#include "link/LinkHost.h"
 
 using emulator::Fault;
 using emulator::Protocol;
@@ -24,7 +24,7 @@ int count(const std::string& text, const std::string& part) {
 }
 
 TEST(StandardProtocol, CarriesACommand) {
-    Till till;
+    LinkHost till;
     const talvex::TCommandRec record = till.exchange(beep);
     EXPECT_EQ(emulator::toHex(record.Answer), done);
     EXPECT_EQ(emulator::toHex(record.TxData), "02 05 13 1E 00 00 00 08");
@@ -34,7 +34,7 @@ TEST(StandardProtocol, CarriesACommand) {
 }
 
 TEST(StandardProtocol, AsksAgainForALostOrDamagedAnswerAndNeverRepeatsTheCommand) {
-    Till till;
+    LinkHost till;
     till.device.misbehave("13", Fault::LoseAnswer);
     EXPECT_EQ(till.answer(), done);
     till.device.misbehave("13", Fault::Damage, 4);
@@ -46,7 +46,7 @@ TEST(StandardProtocol, AsksAgainForALostOrDamagedAnswerAndNeverRepeatsTheCommand
 
 TEST(StandardProtocol, ReadsAndThrowsAwayAnOldAnswerBeforeTheCommand) {
     const TestFolder folder;
-    Till till(Protocol::Standard, 7);
+    LinkHost till(Protocol::Standard, 7);
     till.device.answer("10", "10 00 1E 07");
     till.params.MaxAnsCount = 1;
     till.device.misbehave("13", Fault::LoseAnswer);
@@ -57,7 +57,7 @@ TEST(StandardProtocol, ReadsAndThrowsAwayAnOldAnswerBeforeTheCommand) {
 }
 
 TEST(StandardProtocol, GivesUpOnASilentRegisterAfterFiveEnquiriesAndRecovers) {
-    Till till;
+    LinkHost till;
     till.device.fallSilent(true);
     EXPECT_EQ(till.failure(), noConnection);
     EXPECT_EQ(till.device.transcript(), "H 05\nH 05\nH 05\nH 05\nH 05\n");
@@ -66,7 +66,7 @@ TEST(StandardProtocol, GivesUpOnASilentRegisterAfterFiveEnquiriesAndRecovers) {
 }
 
 TEST(StandardProtocol, DoesNotWaitForAnAnswerWhereThereIsNone) {
-    Till till;
+    LinkHost till;
     till.device.answer("FE FB", "");
     const talvex::TCommandRec record = till.exchange("FE FB 01");
     EXPECT_TRUE(record.Answer.empty() && record.TxData.empty() && record.RxData.empty());
@@ -74,14 +74,14 @@ TEST(StandardProtocol, DoesNotWaitForAnAnswerWhereThereIsNone) {
 }
 
 TEST(StandardProtocol, CountsARefusedFrameAndSendsItAgain) {
-    Till till;
+    LinkHost till;
     till.device.disturb('H', 4, emulator::Slip::Changed);
     EXPECT_EQ(till.answer(), done);
     EXPECT_EQ(till.params.NakCount, 1);
 }
 
 TEST(StandardProtocol, EnquiresOnceWhenToldSoAndAgainAfterALostAnswer) {
-    Till till;
+    LinkHost till;
     till.params.DoNotSendENQ = true;
     till.device.answer("10", "10 00 1E 07");
     EXPECT_THAT(till.said(beep), StartsWith("H 05\n"));
@@ -94,7 +94,7 @@ TEST(StandardProtocol, EnquiresOnceWhenToldSoAndAgainAfterALostAnswer) {
 }
 
 TEST(StandardProtocol, RefusesTheAnswerToAnotherCommand) {
-    Till till;
+    LinkHost till;
     till.device.answer("FF 0A", "FF 37");
     EXPECT_EQ(till.answer("FF 0A 1E 00 00 00"), "FF 37") << "the series is unknown";
     till.device.answer("FF 0A", "FF 0B 00 01");
@@ -105,7 +105,7 @@ TEST(StandardProtocol, RefusesTheAnswerToAnotherCommand) {
 }
 
 TEST(StandardProtocol, ExtendsTheShortStatus) {
-    Till till;
+    LinkHost till;
     till.device.answer("02", "02 00 05 01 02 03 04");
     std::string full = "02 00 05 01 02";
     for (int i = 0; i < 32; ++i) full += " FF";
@@ -115,7 +115,7 @@ TEST(StandardProtocol, ExtendsTheShortStatus) {
 }
 
 TEST(StandardProtocol, RefusesACommandThatItsLengthByteCannotHold) {
-    Till till;
+    LinkHost till;
     std::string command = "13";
     for (int i = 0; i < 255; ++i) command += " 00";
     EXPECT_THAT(till.failure(command), StartsWith("-8 "));
@@ -123,7 +123,7 @@ TEST(StandardProtocol, RefusesACommandThatItsLengthByteCannotHold) {
 }
 
 TEST(StandardProtocol, DoesNotWaitForABabblingDeviceToFallSilent) {
-    Till till(Protocol::Babble);
+    LinkHost till(Protocol::Babble);
     till.params.ProtocolType = 0;
     till.params.MaxENQCount = 0;
     const auto start = std::chrono::steady_clock::now();
@@ -134,7 +134,7 @@ TEST(StandardProtocol, DoesNotWaitForABabblingDeviceToFallSilent) {
 class PlainTransfer : public testing::Test {
   protected:
     PlainTransfer() { till.params.PlainTransferMode = 1; }
-    Till till;
+    LinkHost till;
     const std::string request = "H 02 06 FE 05 00 00 00 00 FD\n";
 };
 
@@ -167,7 +167,7 @@ TEST_F(PlainTransfer, IsAskedForOnceWhereItIsRefused) {
 
 TEST(SerialLine, CarriesEveryByteUnchanged) {
     const TestFolder folder;
-    Till till(Protocol::Standard, 7);
+    LinkHost till(Protocol::Standard, 7);
     till.device.answer("13", "13 00 03 0D 11 13 7F FF 0A");
     EXPECT_EQ(till.answer("13 03 0D 11 13 7F FF 0A"), "13 00 03 0D 11 13 7F FF 0A");
     EXPECT_EQ(till.device.executed("13 03 0D 11 13 7F FF 0A"), 1);

@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "TestFolder.h"
-#include "Till.h"
+#include "link/LinkHost.h"
 
 using namespace talvex;
 using emulator::Protocol;
@@ -28,8 +28,8 @@ struct Line {
 
 void PrintTo(const Line& line, std::ostream* out) { *out << line.name; }
 
-std::unique_ptr<Till> tillOn(const Line& line, int number) {
-    auto till = std::make_unique<Till>(line.protocol, line.serial ? number : 0);
+std::unique_ptr<LinkHost> tillOn(const Line& line, int number) {
+    auto till = std::make_unique<LinkHost>(line.protocol, line.serial ? number : 0);
     till->params.PlainTransferMode = line.plain;
     till->device.answer(first, firstAnswer);
     till->device.answer(second, secondAnswer);

@@ -111,10 +111,14 @@ std::string rows(const TypeLibrary& library) {
     return out.str();
 }
 
+// Of a family of commands: "acceptor::Status".
+bool isFunction(const std::string& target) { return target.find("::") != std::string::npos; }
+
 // "link.Timeout" names a member of the link settings, a plain name one of the driver object.
 std::string memberPointer(const std::string& target) {
     static const std::map<std::string, std::string> owners = {
         {"link", "TConnectionParams"}, {"device", "TLogicDevices"}, {"object", "TVXTalvex"}};
+    if (isFunction(target)) return "&" + target;
     const std::size_t dot = target.find('.');
     if (dot == std::string::npos) return "&TFiscalPrinter::" + target;
     return "&" + owners.at(target.substr(0, dot)) + "::" + target.substr(dot + 1);
@@ -126,7 +130,7 @@ std::string propertyNames(const TypeLibrary& library) {
     for (const Interface& i : library.interfaces)
         for (const Member& m : i.members)
             if (m.kind == Member::Kind::Property && !m.pending &&
-                m.read.find('.') == std::string::npos)
+                m.read.find('.') == std::string::npos && !isFunction(m.read))
                 out << "add(\"" << m.name << "\", " << memberPointer(m.read) << ");\n";
     return out.str();
 }
@@ -159,7 +163,8 @@ std::string wrapper(const Entry& e) {
 
 std::string wrappers(const TypeLibrary& library) {
     std::ostringstream out;
-    out << "#include \"automation/Member.h\"\n\nnamespace talvex {\n\n";
+    out << "#include \"automation/Families.h\"\n#include \"automation/Member.h\"\n\nnamespace "
+           "talvex {\n\n";
     for (const Interface& i : library.interfaces)
         for (const Member& m : i.members)
             for (const Entry& e : entriesOf(m)) {

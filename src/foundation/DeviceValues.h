@@ -1,0 +1,56 @@
+// The numbers that registers answer with and keep their settings under, by name. Those that only
+// one place uses may stay there.
+#pragma once
+
+namespace talvex {
+
+// Errors of a register, which are positive result codes. What GetErrorDescription says of them
+// depends on the model.
+namespace refusal {
+inline constexpr int Parameters = 0x33;
+inline constexpr int UnknownCommand = 0x37;
+inline constexpr int BufferFull = 0x4B;
+inline constexpr int StillPrinting = 0x50;  // the command before this one; nothing was done
+inline constexpr int OpenedByAnother = 0x59;
+inline constexpr int NoSuchTable = 0x5D;
+inline constexpr int PowerFailure = 0x75;
+inline constexpr int JournalNotPrinted = 0xD0;
+}  // namespace refusal
+
+// ECRMode
+namespace mode {
+inline constexpr int DataOutput = 1;
+inline constexpr int ShiftOpen = 2;
+inline constexpr int ShiftTooLong = 3;
+inline constexpr int ShiftClosed = 4;
+inline constexpr int DateAwaited = 6;
+inline constexpr int ReceiptOpen = 8;
+inline constexpr int TestRun = 10;
+inline constexpr int FullReport = 11;
+inline constexpr int JournalReport = 12;
+inline constexpr int SlipLoading = 14;
+}  // namespace mode
+
+// ECRAdvancedMode
+namespace submode {
+inline constexpr int Idle = 0;
+inline constexpr int PaperMissing = 1;
+inline constexpr int PaperRanOut = 2;
+inline constexpr int PaperIsBack = 3;  // and the register awaits the command to go on
+inline constexpr int PrintsReport = 4;
+inline constexpr int Prints = 5;
+}  // namespace submode
+
+// Settings tables. Storage and Operator are numbered otherwise by some models: CorrectTableNumber.
+namespace table {
+inline constexpr int Passwords = 2;  // its values are secrets
+inline constexpr int Texts = 4;
+inline constexpr int Fonts = 8;
+inline constexpr int Service = 10;
+inline constexpr int Regional = 17;
+inline constexpr int Storage = 18;
+inline constexpr int Operator = 19;
+inline constexpr int Driver = 25;
+}  // namespace table
+
+}  // namespace talvex

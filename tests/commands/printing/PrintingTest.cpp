@@ -1,0 +1,209 @@
+#include "commands/Kept.h"
+#include "commands/PrinterFixture.h"
+#include "emulator/till/Till.h"
+
+using namespace talvex;
+using testing::Each;
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::SizeIs;
+
+namespace {
+
+using Printer = TFiscalPrinter;
+
+std::string times(int count, const std::string& text) {
+    std::string all;
+    for (int i = 0; i < count; ++i) all += text;
+    return all;
+}
+
+std::size_t bytesOf(const std::string& command) { return (command.size() + 1) / 3; }
+
+class Printing : public PrinterFixture {
+  protected:
+    Printing() {
+        printer.Connect();
+        printer.RequestErrorDescription = false;
+        printer.WrapStrings = false;
+        printer.FontType = 1;
+        sent();
+    }
+    emulator::Till till{device};
+};
+
+TEST_F(Printing, CommandsCarryTheirProperties) {
+    for (const char* code :
+         {"52", "53", "54", "C6", "C7", "CA", "DC", "E2", "E3", "E4", "F0", "F1"})
+        device.answer(code, std::string(code) + " 00 1E");
+    device.answer("C8", "C8 00 05 00 02 00");
+    device.answer("C9", "C9 00 41");
+    device.answer("DB", "DB 00 1E 41");
+    printer.DocumentName = "Акт", printer.DocumentNumber = 300;
+    printer.StringQuantity = 3;
+    printer.FinishDocumentMode = 1;
+    printer.AttributeNumber = 2, printer.AttributeValue = "Яя";
+    printer.ReceiptOutputType = 4;
+    const struct {
+        int (Printer::*method)();
+        std::string bytes;
+    } cases[] = {
+        {&Printer::PrintDocumentTitle, "18 P C0 EA F2 " + times(27, "00 ") + "2C 01"},
+        {&Printer::FeedDocument, "29 P 03 03"},
+        {&Printer::PrintCliche, "52 P"},
+        {&Printer::PrintTrailer, "54 P"},
+        {&Printer::FinishDocument, "53 P 01"},
+        {&Printer::OpenNonfiscalDocument, "E2 P"},
+        {&Printer::PrintAttribute, "E4 P 02 DF FF"},
+        {&Printer::CloseNonfiscalDocument, "E3 P"},
+        {&Printer::OpenScreen, "F0 P 01"},
+        {&Printer::CloseScreen, "F0 P 00"},
+        {&Printer::PresenterKeep, "F1 P 01"},
+        {&Printer::PresenterPush, "F1 P 00"},
+        {&Printer::OutputReceipt, "F1 P 04"},
+        {&Printer::PrintZReportInBuffer, "C6 P"},
+        {&Printer::PrintZReportFromBuffer, "C7 P"},
+        {&Printer::ReadPrintBufferLineNumber, "C8 P"},
+        {&Printer::ReadPrintBufferLine, "C9 P 02 00"},  // the number that the last answer told
+        {&Printer::ClearPrintBuffer, "CA P"},
+        {&Printer::ClearReportBuffer, "DC P"},
+    };
+    for (const auto& [method, bytes] : cases) {
+        EXPECT_EQ((printer.*method)(), 0) << bytes << printer.ResultCodeDescription;
+        std::string expected = bytes;
+        EXPECT_THAT(sent(), ElementsAre(expected.replace(3, 1, "1E 00 00 00")));
+    }
+    EXPECT_EQ(printer.FPrintBufferLineNumber, 5);
+    printer.DocumentNumber = 7;
+    EXPECT_EQ(printer.ReadReportBufferLine(), 0);
+    EXPECT_THAT(sent(), ElementsAre("DB 1E 00 00 00 07 02"));
+}
+
+TEST_F(Printing, ValuesThatDoNotFitAreNamedAndNotSent) {
+    const struct {
+        int (Printer::*method)();
+        std::int32_t& property;
+        std::int32_t value;
+        const char* name;
+    } cases[] = {
+        {&Printer::PrintStringWithFont, printer.FontType, 256, "FontType"},
+        {&Printer::PrintDocumentTitle, printer.DocumentNumber, 65536, "DocumentNumber"},
+        {&Printer::FeedDocument, printer.StringQuantity, 256, "StringQuantity"},
+        {&Printer::FeedDocument, printer.StringQuantity, -1, "StringQuantity"},
+        {&Printer::CutCheck, printer.FeedLineCount, 256, "FeedLineCount"},
+        {&Printer::CutCheck, printer.FeedLineCount, -1, "FeedLineCount"},
+        {&Printer::FinishDocument, printer.FinishDocumentMode, 256, "FinishDocumentMode"},
+        {&Printer::PrintAttribute, printer.AttributeNumber, -1, "AttributeNumber"},
+        {&Printer::PrintAttribute, printer.AttributeNumber, 1, "AttributeValue"},
+        {&Printer::ReadReportBufferLine, printer.LineNumber, 256, "LineNumber"},
+    };
+    printer.FeedAfterCut = true;
+    printer.AttributeValue.clear();
+    for (const auto& [method, property, value, name] : cases) {
+        const Kept kept(property);
+        property = value;
+        EXPECT_EQ((printer.*method)(), -9);
+        EXPECT_EQ(printer.ResultCodeDescription,
+                  std::string("Неверное значение свойства ") + name + ".");
+    }
+    EXPECT_THAT(sent(), IsEmpty());
+}
+
+TEST_F(Printing, LineIsPaddedAndLongTextGivesWay) {
+    printer.StringForPrinting = "Хлеб";
+    printer.UseJournalRibbon = false, printer.DelayedPrint = true;
+    EXPECT_EQ(printer.PrintString(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(printer.PrintWideString(), 0);
+    printer.DelayedPrint = false;
+    EXPECT_EQ(printer.PrintStringWithFont(), 0);
+    EXPECT_THAT(sent(), ElementsAre("17 1E 00 00 00 82 D5 EB E5 E1" + times(36, " 00"),
+                                    "12 1E 00 00 00 82 D5 EB E5 E1" + times(16, " 00"),
+                                    "2F 1E 00 00 00 02 01 D5 EB E5 E1" + times(36, " 00")));
+    printer.StringForPrinting = times(300, "я");
+    printer.PrintString();
+    printer.PrintStringWithFont();
+    EXPECT_THAT(sent(), Each(testing::ResultOf(bytesOf, 253)));
+}
+
+TEST_F(Printing, VarnokRegistersTakeTheTextAsItIs) {
+    printer.KnownModel().SetCapVarnok(true);
+    printer.StringForPrinting = "Хлеб";
+    printer.PrintString();
+    EXPECT_THAT(sent(), ElementsAre("17 1E 00 00 00 03 D5 EB E5 E1"));
+    printer.StringForPrinting = times(300, "я");
+    printer.PrintWideString();
+    printer.PrintStringWithFont();
+    EXPECT_THAT(sent(), Each(testing::ResultOf(bytesOf, 255)));
+}
+
+TEST_F(Printing, TextIsWrappedAtTheWidthOfTheDefaultFont) {
+    const std::string text = times(32, "а") + times(32, "б") + times(6, "в");
+    device.answer("2E", "2E 5E");  // the default font is no setting here
+    printer.SysAdminPassword = 29;
+    printer.WrapStrings = true;
+    printer.StringForPrinting = text;
+    EXPECT_EQ(printer.PrintString(), 0) << printer.ResultCodeDescription;
+    const std::string start = "2F 1E 00 00 00 03 01";
+    const auto commands = sent();
+    ASSERT_GE(commands.size(), 4u);
+    EXPECT_THAT(std::vector(commands.end() - 4, commands.end()),
+                ElementsAre("26 1D 00 00 00 01", start + times(32, " E0") + times(8, " 00"),
+                            start + times(32, " E1") + times(8, " 00"),
+                            start + times(6, " E2") + times(34, " 00")));
+    EXPECT_EQ(printer.StringForPrinting, text);
+    EXPECT_EQ(printer.FPassw, 30);
+
+    printer.StringForPrinting.clear();
+    EXPECT_EQ(printer.PrintString(), 0);
+    EXPECT_THAT(sent(), ElementsAre(start + times(40, " 00")));
+}
+
+TEST_F(Printing, WrappedTextWaitsForABusyPrinterButNotForEver) {
+    printer.StringForPrinting = times(40, "а");
+    till.printingTakes(2);
+    EXPECT_EQ(printer.PrintStringWithWrap(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(till.tape(), times(32, "а") + "\n" + times(8, "а") + "\n");
+    device.answer("2F", "2F 4B");
+    sent();
+    EXPECT_EQ(printer.PrintStringWithWrap(), 75);
+    EXPECT_THAT(sent(), SizeIs(5));
+    device.answer("2F", "2F 6B");
+    EXPECT_EQ(printer.PrintStringWithWrap(), 107);
+    EXPECT_THAT(sent(), SizeIs(1)) << "any other failure ends it";
+}
+
+TEST_F(Printing, HeaderIsReadWholeBeforeItIsPrinted) {
+    for (const int row : {4, 5, 6}) till.set(4, row, 1, "строка " + std::to_string(row));
+    printer.TableNumber = 9;
+    printer.StringForPrinting = "текст";
+    EXPECT_EQ(printer.PrintHeader(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(till.tape(), "строка 4\nстрока 5\nстрока 6\n");
+    EXPECT_EQ(printer.TableNumber, 9);
+    EXPECT_EQ(printer.StringForPrinting, "текст");
+    device.answer("1F 1E 00 00 00 04 06 00", "1F 5E");
+    till.clearTape();
+    EXPECT_EQ(printer.PrintHeader(), 0x5E);
+    EXPECT_EQ(till.tape(), "");
+}
+
+TEST_F(Printing, CutIsFollowedByTheFeed) {
+    printer.FeedAfterCut = true, printer.FeedLineCount = 3;
+    printer.CutType = true;
+    EXPECT_EQ(printer.CutCheck(), 0) << printer.ResultCodeDescription;
+    EXPECT_THAT(sent(), ElementsAre("25 1E 00 00 00 01", "29 1E 00 00 00 02 03"));
+    printer.ECRBuild = 4766, printer.ECRSoftDateInt = {30, 1, 6};
+    device.answer("25", "25 6B");
+    EXPECT_EQ(printer.CutCheck(), 107);
+    EXPECT_THAT(sent(), ElementsAre("25 1E 00 00 00 00"));
+}
+
+TEST_F(Printing, ItemNameIsCutByCharacters) {
+    printer.StringForPrinting = "Хлеб ржаной";
+    printer.UpdateStringForPrinting();
+    EXPECT_EQ(printer.StringForPrinting, "Хлеб ржаной");
+    printer.ItemNameLength = 4;
+    printer.UpdateStringForPrinting();
+    EXPECT_EQ(printer.StringForPrinting, "Хлеб");
+}
+
+}  // namespace

@@ -1,0 +1,229 @@
+// Receipts whose documents go to the tax office: the bytes of each command, and what becomes of
+// them in a till.
+
+#include "commands/PrinterFixture.h"
+#include "emulator/till/Till.h"
+
+using namespace talvex;
+using emulator::Fault;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+const std::string password = " 1E 00 00 00";
+
+std::string times(int count, const std::string& text) {
+    std::string all;
+    for (; count > 0; --count) all += text;
+    return all;
+}
+
+class FiscalReceipts : public PrinterFixture {
+  protected:
+    FiscalReceipts() {
+        printer.Connect();
+        printer.CheckType = 1, printer.Quantity = 1.5, printer.Price = {105'000};
+        printer.Department = 1, printer.Tax1 = 1;
+        printer.PaymentTypeSign = 4, printer.PaymentItemSign = 1;
+        printer.StringForPrinting = "Чай";
+        sent();
+    }
+};
+
+TEST_F(FiscalReceipts, ItemsCarryTheirSums) {
+    for (const char* code : {"46", "0D", "44", "4B"})
+        device.answer(std::string("FF ") + code, std::string("FF ") + code + " 00");
+    const std::string begin = "FF 46" + password + " 01 60 E3 16 00 00 00 1A 04 00 00 00";
+    const std::string none = " FF FF FF FF FF", end = " 01 01 04 01 D7 E0 E9";
+    EXPECT_EQ(printer.FNOperation(), 0) << printer.ResultCodeDescription;
+    EXPECT_THAT(sent(), ElementsAre(begin + none + none + end));
+    printer.Summ1Enabled = printer.TaxValueEnabled = true;
+    printer.Summ1 = {157'500}, printer.TaxValue = {26'300};
+    EXPECT_EQ(printer.FNOperation(), 0);
+    EXPECT_THAT(sent(), ElementsAre(begin + " 27 06 00 00 00 07 01 00 00 00" + end));
+
+    printer.DiscountValue = {10'000}, printer.ChargeValue = {20'000};
+    printer.BarCode = "4607001234567", printer.DiscountName = "Скидка";
+    const std::string discounted =
+        " 01 DC 05 00 00 00 1A 04 00 00 00 64 00 00 00 00 C8 00 00 00 00";
+    EXPECT_EQ(printer.FNDiscountOperation(), 0);
+    EXPECT_EQ(printer.FNDiscountTaxOperation(), 0);
+    EXPECT_EQ(printer.FNDiscountChargeRN(), 0);
+    const std::string barCode = " 40 01 DE 43 6B";  // 460700123456
+    EXPECT_THAT(sent(),
+                ElementsAre("FF 0D" + password + discounted + " 01 01" + barCode +
+                                " D7 E0 E9 00 D1 EA E8 E4 EA E0 00",
+                            "FF 44" + password + discounted + " 07 01 00 00 00 01 01" + barCode +
+                                " D7 E0 E9" + times(212, " 00"),
+                            "FF 4B" + password + " 64 00 00 00 00 C8 00 00 00 00 01 D7 E0 E9"));
+}
+
+TEST_F(FiscalReceipts, TaxGroupsAreBits) {
+    device.answer("FF 4B", "FF 4B 00");
+    const std::pair<int, std::string> cases[] = {{0, "00"},  {5, "10"},  {6, "20"},  {7, "81"},
+                                                 {10, "88"}, {11, "CB"}, {63, "FF"}, {64, "00"}};
+    printer.StringForPrinting.clear();
+    for (const auto& [group, bits] : cases) {
+        printer.Tax1 = group;
+        EXPECT_EQ(printer.FNDiscountChargeRN(), 0);
+        EXPECT_THAT(sent(), ElementsAre("FF 4B" + password + times(10, " 00") + " " + bits));
+    }
+}
+
+TEST_F(FiscalReceipts, LongTextsGiveWay) {
+    for (const char* code : {"46", "0D", "45"})
+        device.answer(std::string("FF ") + code, std::string("FF ") + code + " 00");
+    for (int i = 0; i < 300; ++i) printer.StringForPrinting += "я";
+    printer.DiscountName = "Скидка";
+    printer.FNOperation();
+    printer.FNDiscountOperation();
+    printer.FNCloseCheckEx();
+    const auto commands = sent();
+    EXPECT_EQ((commands[0].size() + 1) / 3, 32u + 128);
+    EXPECT_EQ((commands[1].size() + 1) / 3, 253u) << "what the frame carries";
+    EXPECT_EQ((commands[2].size() + 1) / 3, 118u + 64);
+    printer.ItemNameLength = 10;
+    printer.FNOperation();
+    EXPECT_EQ((sent()[0].size() + 1) / 3, 32u + 10);
+}
+
+TEST_F(FiscalReceipts, NothingIsSentWhenAValueDoesNotFit) {
+    const struct {
+        std::function<void()> spoil;
+        int (TFiscalPrinter::*member)();
+        std::string property;
+    } cases[] = {
+        {[&] { printer.Quantity = -1; }, &TFiscalPrinter::FNOperation, "Quantity"},
+        {[&] { printer.Price = {-1'0000}; }, &TFiscalPrinter::FNOperation, "Price"},
+        {[&] { printer.Tax1 = 256; }, &TFiscalPrinter::FNOperation, "Tax1"},
+        {[&] { printer.MeasureUnit = 256; }, &TFiscalPrinter::FNOperation, "MeasureUnit"},
+        {[&] { printer.DivisionalQuantity = true, printer.Numerator = "1/2"; },
+         &TFiscalPrinter::FNOperation, "Numerator"},
+        {[&] { printer.DivisionalQuantity = true, printer.Numerator = "1"; },
+         &TFiscalPrinter::FNOperation, "Denominator"},
+        {[&] { printer.BarCode = "46070012345678"; }, &TFiscalPrinter::FNDiscountOperation,
+         "BarCode"},
+        {[&] { printer.Summ3 = {-1'0000}; }, &TFiscalPrinter::FNBuildCorrectionReceipt2, "Summ3"},
+        {[&] { printer.Summ16 = {110'000'000'000'0000}; }, &TFiscalPrinter::FNCloseCheckEx,
+         "Summ16"},
+        {[&] { printer.RoundingSumm = 256; }, &TFiscalPrinter::FNCloseCheckEx, "RoundingSumm"},
+        {[&] { printer.DiscountOnCheck = 100.01; }, &TFiscalPrinter::CloseCheckBel,
+         "DiscountOnCheck"},
+    };
+    printer.AutoOpenSession = true;
+    for (const auto& [spoil, member, property] : cases) {
+        const TDriverState good = printer;
+        spoil();
+        EXPECT_EQ((printer.*member)(), -9);
+        EXPECT_EQ(printer.ResultCodeDescription, "Неверное значение свойства " + property + ".");
+        EXPECT_THAT(sent(), IsEmpty()) << property;
+        static_cast<TDriverState&>(printer) = good;
+    }
+    printer.BarCode = "milk";
+    EXPECT_EQ(printer.FNDiscountOperation(), -8);
+    EXPECT_EQ(printer.FNStorno(), -12);
+    EXPECT_THAT(sent(), IsEmpty());
+}
+
+TEST_F(FiscalReceipts, ClosingIsDoneWhateverThePrinterDoes) {
+    device.answer("FF 45", "FF 45 00 F4 01 00 00 00 0C 00 00 00 78 56 34 F2");
+    device.answer("10", "10 4F");
+    printer.RequestErrorDescription = false;
+    printer.StringForPrinting.clear();
+    printer.Summ1 = {200'000}, printer.TaxType = 1;
+    EXPECT_EQ(printer.FNCloseCheckEx(), 0);
+    EXPECT_EQ(sent()[0], "FF 45" + password + " D0 07 00 00 00" + times(106, " 00") + " 01");
+    EXPECT_EQ(printer.Change, Currency{50'000});
+    EXPECT_EQ(printer.DocumentNumber, 12);
+    EXPECT_EQ(printer.FiscalSign, -231451016);
+    EXPECT_EQ(printer.ResultCode, 0);
+    EXPECT_EQ(printer.ResultCodeDescription, "Ошибок нет");
+    EXPECT_THAT(printer.GetECRInput(), testing::HasSubstr("FF 45"));
+    EXPECT_EQ(printer.ConnectionTimeout, 15'000u);
+}
+
+TEST_F(FiscalReceipts, CorrectionsAndAnnulments) {
+    const struct {
+        int (TFiscalPrinter::*member)();
+        std::string command;
+    } cases[] = {
+        {&TFiscalPrinter::FNBeginCorrectionReceipt, "FF 35" + password},
+        {&TFiscalPrinter::FNBuildCorrectionReceipt, "FF 36" + password + " 64 00 00 00 00 01"},
+        {&TFiscalPrinter::FNBuildCorrectionReceipt2,
+         "FF 4A" + password + " 01 03 64 00 00 00 00" + times(55, " 00") + " 02"},
+        {&TFiscalPrinter::FNBuildCorrectionReceipt3,
+         "FF 77" + password + " 01 03 64 00 00 00 00" + times(75, " 00") + " 02"},
+        {&TFiscalPrinter::FNBuildCorrectionReceipt4,
+         "FF 79" + password + " 01 03 64 00 00 00 00" + times(85, " 00") + " 02"},
+        {&TFiscalPrinter::FNOpenCheckCorrection, "8D" + password + " 81"},
+        {&TFiscalPrinter::Annulment, "55" + password + " 05 00 00 00 64 00 00 00 00 00"},
+        {&TFiscalPrinter::AnnulmentRB,
+         "56" + password + " 05 00 00 00 64 00 00 00 00 00" + times(18, " 00")},
+        {&TFiscalPrinter::CloseCheckBel,
+         "57" + password + " 64 00 00 00 00" + times(25, " 00") + " 0C FE"},
+    };
+    printer.CorrectionType = 1, printer.CalculationSign = 3, printer.TaxType = 2;
+    printer.Summ1 = {10'000}, printer.DiscountOnCheck = -5;
+    for (const auto& [member, command] : cases) {
+        const bool isLong = command.starts_with("FF");
+        const std::string code = command.substr(0, isLong ? 5 : 2);
+        device.answer(code, code + " 00 07 00 05 00 00 00 78 56 34 F2");
+        printer.DocumentNumber = 5;
+        EXPECT_EQ((printer.*member)(), 0) << printer.ResultCodeDescription;
+        EXPECT_EQ(sent()[0], command);
+    }
+    printer.FNBuildCorrectionReceipt2();
+    EXPECT_EQ(printer.ReceiptNumber, 7);
+    EXPECT_EQ(printer.FiscalSign, -231451016);
+}
+
+class FiscalTill : public FiscalReceipts {
+  protected:
+    FiscalTill() { printer.AutoOpenSession = true; }
+
+    emulator::Till till{device};
+};
+
+TEST_F(FiscalTill, WaitsForAHangingPrinterOnlySoLong) {
+    EXPECT_EQ(printer.SafeOpenSession(), 0);
+    till.printingTakes(emulator::Till::forever);
+    EXPECT_EQ(printer.FNOperation(), 0);
+    EXPECT_EQ(printer.WaitForPrintingUpTo(std::chrono::milliseconds(20)), 0x50);
+}
+
+TEST_F(FiscalTill, EachTagStandsWithItsItem) {
+    till.printingTakes(2);
+    EXPECT_EQ(printer.FNOperation(), 0);
+    printer.WaitForPrinting();
+    printer.StringForPrinting = "Таблетки", printer.Price = {100'000};
+    printer.DivisionalQuantity = true, printer.Numerator = "1", printer.Denominator = "3";
+    printer.Summ1Enabled = true, printer.Summ1 = {100'000};
+    printer.MeasureUnit = 10;
+    EXPECT_EQ(printer.FNOperation(), 0) << "the tags come while the item is printed";
+    printer.TagNumber = 1191, printer.TagType = 7, printer.TagValueStr = "№ 5";
+    EXPECT_EQ(printer.FNSendTagOperation(), 0) << printer.ResultCodeDescription;
+    printer.CustomerEmail = "a@b.ru";
+    EXPECT_EQ(printer.FNSendCustomerEmail(), 0);
+    printer.Summ1 = {300'000}, printer.TaxType = 1;
+    device.misbehave("FF 45", Fault::LoseAnswer);
+    EXPECT_EQ(printer.FNCloseCheckEx(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(printer.Change, Currency{42'500});
+
+    const emulator::Document receipt = till.documents().back();
+    EXPECT_EQ(till.documents().size(), 3u) << "registration, shift, receipt";
+    EXPECT_EQ(static_cast<std::uint32_t>(printer.FiscalSign), receipt.sign);
+    EXPECT_EQ(receipt.content.part(1008).text(), "a@b.ru");
+    const auto items = receipt.content.all(1059);
+    ASSERT_EQ(items.size(), 2u);
+    EXPECT_EQ(items[0].part(1023).text(), "1.5");
+    EXPECT_EQ(items[0].part(2108).number, 0);
+    EXPECT_EQ(items[1].part(1023).text(), "1");
+    EXPECT_EQ(items[1].part(2108).whole(), 10);
+    EXPECT_EQ(items[1].part(1293).whole(), 1);
+    EXPECT_EQ(items[1].part(1294).whole(), 3);
+    EXPECT_EQ(items[1].part(1191).text(), "№ 5");
+    EXPECT_EQ(receipt.content.part(1020).whole(), 2575);
+}
+
+}  // namespace

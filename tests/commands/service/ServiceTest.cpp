@@ -1,0 +1,120 @@
+#include "commands/PrinterFixture.h"
+#include "platform/Files.h"
+
+using namespace talvex;
+using testing::Contains;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+class Service : public PrinterFixture {};
+
+TEST_F(Service, NumbersOfRegisterAndOwnerAreEncodedForTheirCommands) {
+    printer.INN = "7701234567";
+    EXPECT_EQ(printer.GetINN(), (Bytes{0x87, 0x83, 0x07, 0xCB, 0x01, 0x00}));
+    EXPECT_EQ(printer.GetINNBCD(), (Bytes{0x00, 0x77, 0x01, 0x23, 0x45, 0x67}));
+    EXPECT_EQ(printer.GetINNAsStr(), "007701234567");
+    printer.INN = "0";
+    EXPECT_EQ(printer.GetINNBCD(), Bytes(6));
+    printer.INN = "77O1";
+    EXPECT_THROW(printer.GetINNAsStr(), EDriverError);
+    printer.RNM = "1234567890123";
+    EXPECT_THROW(printer.GetRNMAsInt64(), EDriverError);
+    EXPECT_EQ(printer.GetRNMBin().size(), 6u);
+    printer.SerialNumber = "12345678901234";
+    EXPECT_EQ(printer.GetSerialNumberBCD().size(), 7u);
+    EXPECT_EQ(printer.GetSerialNumberAsInteger(), 0) << "too long for 32 bits";
+}
+
+TEST_F(Service, ModelParametersAreThoseOfTheConnectedRegister) {
+    printer.ModelParamNumber = 71;
+    EXPECT_EQ(printer.ReadModelParamValue(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(printer.ModelParamValue.utf8(), "1");
+    EXPECT_EQ(printer.ReadModelParamDescription(), 0);
+    EXPECT_EQ(printer.ModelParamDescription, "Поддержка фискального накопителя");
+    printer.ModelParamNumber = 9999;
+    EXPECT_EQ(printer.ReadModelParamDescription(), -9);
+    EXPECT_EQ(printer.ResultCodeDescription, "Неверное значение свойства ModelParamNumber, 9999.");
+    printer.ModelParamIndex = printer.GetModelParamCount();
+    EXPECT_EQ(printer.ReadModelParam(), -9);
+    printer.ModelParamIndex = 0;
+    EXPECT_EQ(printer.ReadModelParam(), 0);
+    EXPECT_EQ(printer.ModelParamNumber, 1);
+}
+
+TEST_F(Service, ModemParametersAreTexts) {
+    device.answer("05", "05 00 1E");
+    device.answer("04", "04 00 1E E0 E1");
+    printer.ParameterNumber = 3;
+    EXPECT_EQ(printer.ReadModemParameter(), 0);
+    EXPECT_EQ(printer.ParameterValue, "аб");
+    EXPECT_EQ(printer.WriteModemParameter(), 0);
+    EXPECT_THAT(sent(), Contains("05 1E 00 00 00 03 E0 E1"));
+    for (int i = 0; i < 127; ++i) printer.ParameterValue += "я";
+    EXPECT_EQ(printer.WriteModemParameter(), -9);
+    EXPECT_EQ(printer.ResultCodeDescription,
+              "Неверное значение свойства ParameterValue. Допустимая длина: 0..128");
+    printer.ParameterNumber = 256;
+    EXPECT_EQ(printer.WriteModemParameter(), -9);
+    EXPECT_EQ(printer.ResultCodeDescription, "Неверное значение свойства ParameterNumber.");
+}
+
+TEST_F(Service, ExtendedRequestDependsOnItsType) {
+    device.answer("F7 10", "F7 00 00");
+    printer.OperationType = 2;
+    EXPECT_EQ(printer.GetECRParams(), -9);
+    EXPECT_THAT(sent(), IsEmpty());
+    printer.OperationType = 16;
+    printer.ReadTimeout = 6, printer.LineData = {0xAA};
+    printer.FirstLineNumber = 7, printer.LastLineNumber = 8;
+    for (printer.RequestType = 0; printer.RequestType < 5; ++printer.RequestType) {
+        printer.LineNumber = 5;  // an answer may change it
+        EXPECT_EQ(printer.GetECRParams(), 0);
+    }
+    EXPECT_THAT(sent(), ElementsAre("F7 10 00 05 06 AA", "F7 10 01 AA", "F7 10 02 07 08",
+                                    "F7 10 03 05 06", "F7 10 04"));
+    printer.RequestType = 0, printer.LineNumber = 261;
+    EXPECT_EQ(printer.GetECRParams(), -9) << "the request has one byte for it";
+}
+
+TEST_F(Service, BytesAreExchangedAsTheyAre) {
+    printer.Beep();
+    sent();
+    printer.TransferBytes = {0x13, 0x1D, 0, 0, 0};
+    EXPECT_EQ(printer.ExchangeBytes(), 0);
+    EXPECT_EQ(printer.TransferBytes, (Bytes{0x13, 0x00, 0x1E}));
+    printer.BinaryConversion = 1;
+    printer.TransferBytes = {'1', '3', ' ', '1', 'C'};
+    EXPECT_EQ(printer.ExchangeBytes(), 0);
+    EXPECT_EQ(charactersOf(printer.TransferBytes), "13 00 1E");
+    printer.TransferBytes.clear();
+    EXPECT_EQ(printer.ExchangeBytes(), 0);
+    EXPECT_THAT(sent(), ElementsAre("13 1D 00 00 00", "13 1C"));
+}
+
+TEST_F(Service, WholeFileReachesTheMemoryCard) {
+    device.answer("FF 4E", "FF 4E 00");
+    printer.FileName = folder.path() / "loader";
+    const struct {
+        std::size_t size;
+        int blocks;
+        const char* last;
+    } cases[] = {
+        {28672, 224, " 00 DF 00 98 98"}, {28673, 226, " 00 E1 00"},  // with the end mark
+    };
+    for (const auto& [size, blocks, last] : cases) {
+        replaceFile(printer.FileName, Bytes(size, 0x98));
+        EXPECT_EQ(printer.LoadFileOnSDCard(), 0) << printer.ResultCodeDescription;
+        const auto commands = sent();
+        EXPECT_EQ(std::count_if(commands.begin(), commands.end(),
+                                [](const auto& command) { return command.starts_with("FF 4E"); }),
+                  blocks);
+        EXPECT_THAT(commands.back(), testing::StartsWith(std::string("FF 4E 1E 00 00 00") + last));
+    }
+    replaceFile(printer.FileName, Bytes(28671));
+    EXPECT_EQ(printer.LoadFileOnSDCard(), -8);
+    EXPECT_THAT(sent(), IsEmpty());
+}
+
+}  // namespace

@@ -1,0 +1,141 @@
+#include "commands/PrinterFixture.h"
+#include "emulator/till/Till.h"
+#include "platform/Date.h"
+
+using namespace talvex;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+using Method = int (TFiscalPrinter::*)();
+
+class Reports : public PrinterFixture {
+  protected:
+    Reports() {
+        printer.RequestErrorDescription = false;
+        printer.GetSummFactor();
+        sent();
+    }
+
+    // What the method sends, or the property that it refuses.
+    std::string outcomeOf(Method method) {
+        (printer.*method)();
+        const auto commands = sent();
+        if (commands.size() == 1) return commands[0];
+        return commands.empty() ? printer.ResultCodeDescription : "several commands";
+    }
+};
+
+TEST_F(Reports, CommandsCarryTheirFields) {
+    printer.RegisterNumber = 0xF1;
+    printer.WareCode = 0x0123;
+    printer.ReportType = true;
+    printer.Set_FirstSessionDate(*toDate({2021, 2, 1}));
+    printer.Set_LastSessionDate(*toDate({2021, 2, 28}));
+    printer.FirstSessionNumber = 258, printer.LastSessionNumber = 772;
+    printer.NewPasswordTI = 7;
+    printer.RNM = "12345678", printer.INN = "7701234567";
+    printer.SerialNumber = "123";
+    printer.FECRDate = *toDate({2026, 12, 25}), printer.Set_TimeStr("14:07:09");
+    const struct {
+        Method method;
+        const char* bytes;
+    } cases[] = {
+        {&TFiscalPrinter::PrintReportWithoutCleaning, "40 1E 00 00 00"},
+        {&TFiscalPrinter::PrintOperationalTaxReport, "E8 1E 00 00 00"},
+        {&TFiscalPrinter::ResetSummary, "27 1E 00 00 00"},
+        {&TFiscalPrinter::GetCashReg, "1A 1E 00 00 00 F1"},
+        {&TFiscalPrinter::GetCashRegEx, "1A 1E 00 00 00 F1 00"},
+        {&TFiscalPrinter::GetWareBaseCashRegs, "FF 1A 1E 00 00 00 23 01"},
+        {&TFiscalPrinter::FiscalReportForDatesRange, "66 1E 00 00 00 01 01 02 15 1C 02 15"},
+        {&TFiscalPrinter::FiscalReportForSessionRange, "67 1E 00 00 00 01 02 01 04 03"},
+        {&TFiscalPrinter::GetShortReportInSessionRange, "D2 1E 00 00 00 02 01 04 03"},
+        {&TFiscalPrinter::GetShortReportInDatesRange, "D3 1E 00 00 00 01 02 15 1C 02 15"},
+        {&TFiscalPrinter::Fiscalization,
+         "65 1E 00 00 00 07 00 00 00 4E 61 BC 00 00 87 83 07 CB 01 00"},
+        {&TFiscalPrinter::FiscalizationWithLongRNM,
+         "0D 1E 00 00 00 07 00 00 00 4E 61 BC 00 00 00 00 87 83 07 CB 01 00"},
+        {&TFiscalPrinter::SetLongSerialNumber, "0E 1E 00 00 00 7B 00 00 00 00 00 00"},
+        {&TFiscalPrinter::SetSerialNumber, "FE F5 30 30 30 30 30 30 30 30 30 30 30 30 30 31 32 33"},
+        {&TFiscalPrinter::InitFM, "61"},
+        {&TFiscalPrinter::SetDate, "22 1E 00 00 00 19 0C 1A"},
+        {&TFiscalPrinter::SetTime, "21 1E 00 00 00 0E 07 09"},
+    };
+    for (const auto& [method, bytes] : cases) EXPECT_EQ(outcomeOf(method), bytes);
+    printer.KnownModel().SetCapFN(false);
+    EXPECT_EQ(outcomeOf(&TFiscalPrinter::SetSerialNumber), "60 1E 00 00 00 7B 00 00 00");
+}
+
+TEST_F(Reports, ValuesOutsideTheirFieldsAreNotSent) {
+    using Printer = TFiscalPrinter;
+    const struct {
+        const char* property;
+        void (*spoil)(Printer&);
+        Method method;
+    } cases[] = {
+        {"RegisterNumber", [](Printer& p) { p.RegisterNumber = 300; }, &Printer::GetCashReg},
+        {"WareCode", [](Printer& p) { p.WareCode = 0; }, &Printer::GetWareBaseCashRegs},
+        {"OperationType", [](Printer& p) { p.OperationType = 2; }, &Printer::JournalOperation},
+        {"CheckingType", [](Printer& p) { p.CheckingType = 5; }, &Printer::CheckFM},
+        {"LastSessionNumber", [](Printer& p) { p.LastSessionNumber = 10'000; },
+         &Printer::GetShortReportInSessionRange},
+        {"FirstSessionDate",
+         [](Printer& p) {
+             p.Set_FirstSessionDate(*toDate({1999, 12, 31}));
+         },
+         &Printer::GetShortReportInDatesRange},
+        {"RNM", [](Printer& p) { p.RNM = "1000000000000"; }, &Printer::Fiscalization},
+        {"INN", [](Printer& p) { p.RNM = "1", p.INN = "77O1"; }, &Printer::Fiscalization},
+        {"NewPasswordTI", [](Printer& p) { p.NewPasswordTI = 1'000'000'000; },
+         &Printer::Fiscalization},
+        {"RegistrationNumber", [](Printer& p) { p.RegistrationNumber = 300; },
+         &Printer::GetFiscalizationParameters},
+        {"Date",
+         [](Printer& p) {
+             p.FECRDate = *toDate({1999, 12, 31});
+         },
+         &Printer::SetDate},
+        {"SerialNumber",
+         [](Printer& p) { p.KnownModel().SetCapFN(false), p.SerialNumber = "100000000"; },
+         &Printer::SetSerialNumber},
+    };
+    for (const auto& [property, spoil, method] : cases) {
+        spoil(printer);
+        EXPECT_EQ(outcomeOf(method), "Неверное значение свойства " + std::string(property) + ".");
+        EXPECT_EQ(printer.ResultCode, -9);
+    }
+}
+
+TEST_F(Reports, ImpossibleDatesOfShiftsAreZero) {
+    printer.Set_LastSessionDate(*toDate({2024, 3, 5}));
+    EXPECT_EQ(printer.Get_LastSessionDate(), *toDate({2024, 3, 5}));
+    printer.FLastSessionDay = printer.FLastSessionMonth = printer.FLastSessionYear = 0;
+    EXPECT_EQ(printer.Get_LastSessionDate(), 0);
+}
+
+TEST_F(Reports, NamesOfRegistersNeedNoRegister) {
+    printer.ResultCode = 5;
+    printer.RegisterNumber = 300;
+    EXPECT_EQ(printer.Get_NameCashReg(), "?");
+    EXPECT_EQ(printer.Get_NameOperationReg(), "?");
+    printer.RegisterNumber = 4228;
+    EXPECT_EQ(printer.Get_NameCashRegEx(), "Итоги ФН: кол-во смен");
+    EXPECT_EQ(printer.ResultCode, 5);
+    EXPECT_THAT(sent(), IsEmpty());
+}
+
+TEST_F(Reports, CountersAreNoMoney) {
+    device.answer("1A", "1A 00 1E 7B 00 00 00 00 00");
+    const struct {
+        int number, moneyUnits, contents;  // in hundredths
+    } cases[] = {{241, 100, 123}, {241, 1, 12300}, {4228, 100, 12300}, {4228, 1, 12300}};
+    for (const auto& [number, moneyUnits, contents] : cases) {
+        printer.RegisterNumber = number;
+        printer.FSummFactor = static_cast<std::uint16_t>(moneyUnits);
+        EXPECT_EQ(printer.GetCashRegEx(), 0);
+        EXPECT_EQ(printer.ContentsOfCashRegister.units, contents * 100) << number;
+    }
+}
+
+}  // namespace

@@ -1,0 +1,147 @@
+#include "commands/PrinterFixture.h"
+#include "emulator/till/Till.h"
+#include "platform/Machine.h"
+
+using namespace talvex;
+using testing::ElementsAre;
+using testing::StartsWith;
+
+namespace {
+
+constexpr const char* openShift = "E0 1E 00 00 00";
+constexpr const char* closeShift = "41 1E 00 00 00";
+
+struct Bridge : IBridgeEvents {
+    std::vector<std::string> events;
+    bool fails = false;
+
+    void ShiftOpened(const std::string& number) override { note("opened " + number); }
+    void ShiftClosed(const std::string& number) override { note("closed " + number); }
+    void CashierNamed(const std::string& number, const std::string& name) override {
+        note(name + " at " + number);
+    }
+    void note(const std::string& event) {
+        events.push_back(event);
+        if (fails) throw std::runtime_error("no bridge");
+    }
+};
+
+class Shifts : public PrinterFixture {
+  protected:
+    Shifts() {
+        setDeviceClock(std::chrono::seconds(0));
+        printer.SetBridgeEvents(&bridge);
+        printer.Beep();
+        sent();
+    }
+
+    // As this computer's, but for the difference.
+    void setDeviceClock(std::chrono::seconds difference) {
+        const DateTime now = localNow().time;
+        const auto day = std::chrono::year(now.year) / now.month / now.day;
+        till.setClock(std::chrono::sys_days(day) + std::chrono::hours(now.hour) +
+                      std::chrono::minutes(now.minute) + std::chrono::seconds(now.second) +
+                      difference);
+    }
+
+    int mode() {
+        printer.GetShortECRStatus();
+        return printer.FECRMode;
+    }
+
+    emulator::Till till{device};
+    Bridge bridge;
+};
+
+TEST_F(Shifts, OpenAndClose) {
+    EXPECT_EQ(printer.OpenSession(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(mode(), 2);
+    EXPECT_THAT(till.setting(25, 1, 1), StartsWith("talvex 5."));
+    EXPECT_EQ(printer.OpenSession(), 0x73) << "already open";
+    EXPECT_EQ(printer.PrintReportWithCleaning(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(mode(), 4);
+}
+
+TEST_F(Shifts, OpenBySettingWhenTheyAreClosed) {
+    EXPECT_EQ(printer.SafeOpenSession(), 0);
+    EXPECT_THAT(sent(), ElementsAre());
+    printer.AutoOpenSession = true;
+    till.printingTakes(3);
+    EXPECT_EQ(printer.SafeOpenSession(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(printer.ECRAdvancedMode, 0) << "has printed";
+    EXPECT_EQ(printer.SafeOpenSession(), 0);
+    EXPECT_EQ(device.executed("E0"), 1);
+
+    printer.PrintReportWithCleaning();
+    device.answer("E0", "E0 37");
+    EXPECT_EQ(printer.SafeOpenSession(), 0) << "the first receipt does it";
+    EXPECT_EQ(printer.ResultCode, 0);
+}
+
+TEST_F(Shifts, HostKeepsItsPasswordWhateverHappens) {
+    printer.Set_Password(1);
+    printer.FAutoSetTimeZone = 1, printer.FTimeZone = 2;
+    EXPECT_EQ(printer.OpenSession(), 0);
+    EXPECT_EQ(device.executed(openShift), 1);
+    EXPECT_EQ(printer.FPassw, 1);
+    EXPECT_EQ(printer.FPassword, 1);
+    EXPECT_NE(printer.OpenSession(), 0);
+    EXPECT_EQ(printer.FPassw, 1);
+}
+
+TEST_F(Shifts, ClockIsSetBeforeTheShiftOpens) {
+    using namespace std::chrono_literals;
+    printer.CorrectDateTimeOnOpenSession = true;
+    setDeviceClock(-25h);
+    EXPECT_EQ(printer.OpenSession(), -51);
+    EXPECT_EQ(printer.ResultCodeDescription,
+              "Дата и время в ПК и ККТ расходятся более, чем на сутки");
+    EXPECT_EQ(device.executed("E0"), 0);
+    setDeviceClock(-10min);
+    EXPECT_EQ(printer.OpenSession(), 0) << printer.ResultCodeDescription;
+    printer.GetECRStatus();
+    const double difference = *toDate(localNow().time) - printer.FECRDate - printer.FECRTime;
+    EXPECT_LT(std::abs(difference), 60.0 / 86400);
+}
+
+TEST_F(Shifts, ClosingStaysDoneWhenThePaperEnds) {
+    printer.OpenSession();
+    till.runOutOfPaper();
+    EXPECT_EQ(printer.PrintReportWithCleaning(), 0);
+    EXPECT_EQ(printer.ResultCode, 0);
+    EXPECT_EQ(printer.ResultCodeDescription, "Ошибок нет");
+    EXPECT_EQ(mode(), 4);
+}
+
+TEST_F(Shifts, ControlTapeIsPrintedBeforeTheReportThatWaitsForIt) {
+    printer.RequestErrorDescription = false;
+    device.answer("41", "41 D0");
+    EXPECT_EQ(printer.PrintReportWithCleaning(), 208);
+    EXPECT_EQ(device.executed("A6"), 0);
+    printer.PrintJournalBeforeZReport = true;
+    device.answer("A6", "A6 00");
+    sent();
+    EXPECT_EQ(printer.PrintReportWithCleaning(), 208) << "asked once more, and no more";
+    EXPECT_THAT(sent(),
+                ElementsAre(closeShift, "10 1E 00 00 00", "11 1E 00 00 00", "A6 1E 00 00 00 01 00",
+                            "10 1E 00 00 00", closeShift, "10 1E 00 00 00"));
+}
+
+TEST_F(Shifts, BridgeHearsOfEachShiftAndCashierOnce) {
+    bridge.fails = true;
+    printer.OpenSession();
+    printer.PrintReportWithCleaning();
+    EXPECT_THAT(bridge.events, ElementsAre()) << "knows no such register";
+    TEcrInfo info;
+    EXPECT_EQ(printer.FillEcrInfo(info), EcrInfoResult::Filled);
+    EXPECT_EQ(printer.OpenSession(), 0);
+    EXPECT_NE(printer.OpenSession(), 0);
+    device.answer("FF 0C", "FF 0C 00");
+    printer.TagNumber = 1021, printer.TagType = 7, printer.TagValueStr = "Анна";
+    EXPECT_EQ(printer.FNSendTag(), 0);
+    EXPECT_EQ(printer.PrintReportWithCleaning(), 0);
+    EXPECT_THAT(bridge.events, ElementsAre("opened " + info.ecrSerial, "Анна at " + info.ecrSerial,
+                                           "closed " + info.ecrSerial));
+}
+
+}  // namespace
