@@ -28,15 +28,15 @@ const json& find(const json& object, const char* name) {
 constexpr struct {
     const char* name;
     std::string TODDocStatus::*field;
-    Generation since;
+    TODGeneration since;
 } documentMembers[] = {
-    {"id", &TODDocStatus::id, Generation::First},
-    {"fnsWebsite", &TODDocStatus::fnsWebsite, Generation::First},
-    {"documentNumber", &TODDocStatus::documentNumber, Generation::First},
-    {"shiftNumber", &TODDocStatus::shiftNumber, Generation::First},
-    {"documentIndex", &TODDocStatus::documentIndex, Generation::Second},
-    {"processedAt", &TODDocStatus::processedAt, Generation::Second},
-    {"fp", &TODDocStatus::fp, Generation::First},
+    {"id", &TODDocStatus::id, TODGeneration::First},
+    {"fnsWebsite", &TODDocStatus::fnsWebsite, TODGeneration::First},
+    {"documentNumber", &TODDocStatus::documentNumber, TODGeneration::First},
+    {"shiftNumber", &TODDocStatus::shiftNumber, TODGeneration::First},
+    {"documentIndex", &TODDocStatus::documentIndex, TODGeneration::Second},
+    {"processedAt", &TODDocStatus::processedAt, TODGeneration::Second},
+    {"fp", &TODDocStatus::fp, TODGeneration::First},
 };
 
 }  // namespace
@@ -72,7 +72,7 @@ json GetValue(const json& object, const char* name) {
     return value;
 }
 
-TODDocStatus ParseDocStatus(const std::string& body, Generation generation) {
+TODDocStatus ParseDocStatus(const std::string& body, TODGeneration generation) {
     const json answer = ParseAnswer(body);
     TODDocStatus status;
     for (const auto& [name, field, since] : documentMembers)

@@ -1,6 +1,7 @@
 // Reads what the cloud fiscal service answers. Failures are EDriverError.
 #pragma once
 
+#include <cstdint>
 #include <nlohmann/json_fwd.hpp>
 #include <string>
 
@@ -31,11 +32,17 @@ struct TODDocStatus {
 nlohmann::json ParseAnswer(const std::string& body);  // an object
 
 // The members that the first client needs, or the second, which needs more.
-enum class Generation { First, Second };
-TODDocStatus ParseDocStatus(const std::string& body, Generation generation);
+enum class TODGeneration { First, Second };
+TODDocStatus ParseDocStatus(const std::string& body, TODGeneration generation);
 
 // A member that must be there: std::string (also of a number), std::int32_t or an object.
 template <class Value>
 Value GetValue(const nlohmann::json& object, const char* name);
+template <>
+std::string GetValue(const nlohmann::json& object, const char* name);
+template <>
+std::int32_t GetValue(const nlohmann::json& object, const char* name);
+template <>
+nlohmann::json GetValue(const nlohmann::json& object, const char* name);
 
 }  // namespace talvex

@@ -13,13 +13,15 @@ namespace talvex {
 
 namespace {
 
-const HttpsClient::Headers commonHeaders = {
-    "Content-Type: application/json; charset=utf-8",
-    "Accept: application/json",
-    "Accept-Charset: utf-8",
-    "User-Agent: Mozilla/5.0 (Windows; U; Windows NT 5.1; ru; rv:1.9.0.10) Gecko/2009042316 "
-    "Firefox/3.0.10",
-};
+HttpsClient::Headers commonHeaders() {
+    return {
+        "Content-Type: application/json; charset=utf-8",
+        "Accept: application/json",
+        "Accept-Charset: utf-8",
+        "User-Agent: Mozilla/5.0 (Windows; U; Windows NT 5.1; ru; rv:1.9.0.10) Gecko/2009042316 "
+        "Firefox/3.0.10",
+    };
+}
 
 constexpr int ok = 200;
 constexpr int created = 201;
@@ -98,9 +100,9 @@ TODDocStatus TODExchange::parse(const std::string& body, const std::string& id) 
 HttpAnswer TODExchange::post(const std::string& url, const std::string& json) const {
     logger_.Debug("OD Send: {}", url);
     logger_.Debug("OD Send -> {}", json);
-    HttpsClient::Headers headers = commonHeaders;
+    HttpsClient::Headers headers = commonHeaders();
     headers.push_back("X-Signature: " + SHASign(Settings.SignKeyFileName, bytesOf(json)));
-    if (generation_ == Generation::Second) logger_.Debug("OD Send Signature: ");
+    if (generation_ == TODGeneration::Second) logger_.Debug("OD Send Signature: ");
     HttpAnswer answer = client().post(url, headers, json);
     if (answer.status >= badRequest) {
         logger_.Error("OD Send <- {}", answer.statusLine);
@@ -114,7 +116,7 @@ HttpAnswer TODExchange::post(const std::string& url, const std::string& json) co
 
 HttpAnswer TODExchange::readStatus(const std::string& url) const {
     logger_.Debug("OD Read doc status: {}", url);
-    HttpAnswer answer = client().get(url, commonHeaders);
+    HttpAnswer answer = client().get(url, commonHeaders());
     if (answer.status >= badRequest) {
         logger_.Error("OD Read doc status <- {}, {}", answer.statusLine, answer.body);
     } else {
@@ -137,7 +139,7 @@ std::string TODExchange::address(std::string_view kind) const {
 
 std::string TODExchange::failureOf(const HttpAnswer& answer, std::string_view separator) const {
     std::string text = GetRes(text::CloudSendFailed) + answer.statusLine;
-    if (generation_ == Generation::Second) text.append(separator).append(answer.body);
+    if (generation_ == TODGeneration::Second) text.append(separator).append(answer.body);
     return text;
 }
 

@@ -59,7 +59,7 @@ class TODExchange {
     TODSettings Settings;
 
   protected:
-    TODExchange(const char* name, Generation generation, HttpsClient http)
+    TODExchange(const char* name, TODGeneration generation, HttpsClient http)
         : logger_(name), generation_(generation), http_(std::move(http)) {}
 
     TODDocStatus sendDocument(std::string_view kind, const std::string& id,
@@ -80,7 +80,7 @@ class TODExchange {
     std::string failureOf(const HttpAnswer& answer, std::string_view separator) const;
 
     TLogger logger_;
-    Generation generation_;
+    TODGeneration generation_;
     HttpsClient http_;
 };
 

@@ -9,7 +9,7 @@ namespace talvex {
 class TODClient : public TODExchange {
   public:
     explicit TODClient(HttpsClient http = {})
-        : TODExchange("TODClient", Generation::First, std::move(http)) {}
+        : TODExchange("TODClient", TODGeneration::First, std::move(http)) {}
 
     TODDocStatus SendDocument1C(const TPositions1C& receipt) const;
     TODDocStatus SendCorrection1C(const TCheckCorrectionParamsRec22& correction) const;

@@ -40,7 +40,7 @@ struct TKMCheckDocStatus {
 class TODClient2 : public TODExchange {
   public:
     explicit TODClient2(HttpsClient http = {})
-        : TODExchange("TODClient2", Generation::Second, std::move(http)) {}
+        : TODExchange("TODClient2", TODGeneration::Second, std::move(http)) {}
 
     // An automatic device has no cashier.
     TODDocStatus SendDocument1C(const standard3::TPositions1C3& receipt, bool automatic) const;
