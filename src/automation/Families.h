@@ -3,3 +3,5 @@
 #pragma once
 
 #include "commands/acceptor/Acceptor.h"
+#include "commands/authorization/Authorization.h"
+#include "commands/firmware/Firmware.h"

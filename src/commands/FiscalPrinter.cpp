@@ -25,6 +25,7 @@ TFiscalPrinter::TFiscalPrinter() : FSTLVTag(std::make_unique<TTagTree>()) {
 }
 
 TFiscalPrinter::~TFiscalPrinter() {
+    if (firmwareUpdate_) firmwareUpdate_->Stop();
     idleTimer_.Stop();
     Disconnect();
 }

@@ -21,6 +21,8 @@
 #include "commands/DriverState.h"
 #include "commands/IdleTimer.h"
 #include "commands/Plugin.h"
+#include "commands/authorization/AuthKeys.h"
+#include "commands/firmware/IFirmwareUpdate.h"
 #include "commands/status/EcrInfo.h"
 #include "commands/tables/FieldStruct.h"
 #include "foundation/DriverError.h"
@@ -35,13 +37,6 @@
 #include "platform/FunctionRef.h"
 
 namespace talvex {
-
-// What the sending of commands must know of a firmware update.
-class IFirmwareUpdate {
-  public:
-    virtual ~IFirmwareUpdate() = default;
-    virtual bool IsRunning() const = 0;
-};
 
 struct TPrinterTable;
 struct TPrinterTables;
@@ -58,7 +53,11 @@ class TFiscalPrinter : public TDriverState {
     TConnectionParams& ConnectionParams() { return connectionParams_; }
     TLogicDevices& Devices() { return devices_; }
     TDriverPlugins& Plugins() { return plugins_; }
-    void SetFirmwareUpdate(const IFirmwareUpdate* update) { firmwareUpdate_ = update; }
+    IFirmwareUpdate* FirmwareUpdate() { return firmwareUpdate_.get(); }
+    void SetFirmwareUpdate(std::unique_ptr<IFirmwareUpdate> update) {
+        firmwareUpdate_ = std::move(update);
+    }
+    IBridgeEvents* BridgeEvents() { return bridgeEvents_; }
     void SetBridgeEvents(IBridgeEvents* events) { bridgeEvents_ = events; }
     std::string_view nameOfProperty(const void* field) const;
 
@@ -325,7 +324,7 @@ class TFiscalPrinter : public TDriverState {
     Bytes GetRNMBCD() const;
 
     // Authorization
-    Bytes GetAuthKey();
+    TAuthKeys& AuthKeys() { return authKeys_; }
     void KeepRandomSequence(ByteView bytes);  // the register's challenge
 
     // Receipts
@@ -574,6 +573,9 @@ class TFiscalPrinter : public TDriverState {
     void callHooks(std::uint16_t code, void (TDriverPlugins::*hook)(std::uint16_t));
     void noteExchange(TCommandRec& record, int code);
 
+    // Authorization.cpp
+    Bytes proofOf(ByteView command, ByteView key) const;
+
     // ReceiptCommands.cpp
     int openShiftAndRegister(std::uint16_t operation);
     int registerItem(std::uint16_t operation);
@@ -690,7 +692,7 @@ class TFiscalPrinter : public TDriverState {
     std::uint64_t fieldMin_ = 0, fieldMax_ = 0;  // whole, where the properties hold 32 bits
     TDriverState savedState_;
     std::unique_ptr<IPrinterDriver> connection_;  // made by the first command
-    const IFirmwareUpdate* firmwareUpdate_ = nullptr;
+    std::unique_ptr<IFirmwareUpdate> firmwareUpdate_;
     IBridgeEvents* bridgeEvents_ = nullptr;
     bool ownErrorRequest_ = false;  // the host asks for the text of an error itself
     bool asksForAllTotals_ = false;
@@ -699,7 +701,8 @@ class TFiscalPrinter : public TDriverState {
     const std::unique_ptr<TTagTree> FSTLVTag;  // that the host builds
     bool FSTLVStarted = false;
     std::optional<FormatChange> unfinishedChange_;
-    Bytes randomSequence_, savedAuthKey_;
+    TAuthKeys authKeys_{*this};
+    Bytes randomSequence_;
     std::string knownSerialNumber_;  // as the register's last status had it
 
     TDriverPlugins plugins_;

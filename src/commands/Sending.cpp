@@ -248,13 +248,11 @@ void TFiscalPrinter::noteExchange(TCommandRec& record, int code) {
     if (failedErrorRequest) {
         FECRInput = failedInput_, FECROutput = failedOutput_;
     } else {
-        if (beginsWith(record.Command, {0xFE, 0xE9})) {
-            // What follows is the authorization key.
-            constexpr std::uint8_t start[] = {0xFE, 0xE9};
+        if (carriesKey(record.Command)) {
+            const ByteView code = ByteView(record.Command).first(2);
             Bytes& sent = record.TxData;
-            const auto key =
-                std::search(sent.begin(), sent.end(), std::begin(start), std::end(start));
-            sent.resize(key == sent.end() ? 0 : key - sent.begin() + std::size(start));
+            const auto key = std::search(sent.begin(), sent.end(), code.begin(), code.end());
+            sent.resize(key == sent.end() ? 0 : key - sent.begin() + code.size());
         }
         FECRInput = std::move(record.TxData);
         FECROutput = std::move(record.RxData);

@@ -50,6 +50,7 @@ inline constexpr int Service = 10;
 inline constexpr int Regional = 17;
 inline constexpr int Storage = 18;
 inline constexpr int Operator = 19;
+inline constexpr int Keys = 23;
 inline constexpr int Driver = 25;
 }  // namespace table
 

@@ -13,8 +13,6 @@ struct Secret {
     std::size_t length = 0;
 };
 
-constexpr std::uint8_t keyWrite[] = {0xFE, 0xE9};
-
 // Commands that read or write a table's field have the table behind the password, and the value
 // behind table, row and field.
 constexpr std::uint8_t readField = 0x1F, writeField = 0x1E;
@@ -51,9 +49,7 @@ Secret passwordOf(ByteView command) {
 
 LoggedFrame withoutSecrets(ByteView frame, std::size_t start, std::size_t length) {
     const ByteView command = frame.subspan(start, length);
-    if (command.size() >= std::size(keyWrite) &&
-        std::equal(std::begin(keyWrite), std::end(keyWrite), command.begin()))
-        return {frame.first(start + std::size(keyWrite)), {}};
+    if (carriesKey(command)) return {frame.first(start + 2), {}};
 
     LoggedFrame logged = {frame, std::vector<bool>(frame.size())};
     const Secret secret = passwordOf(command);
@@ -65,6 +61,12 @@ LoggedFrame withoutSecrets(ByteView frame, std::size_t start, std::size_t length
     const std::size_t rest = start + (writesPassword ? std::min(valuePosition, length) : length);
     std::fill(logged.hidden.begin() + rest, logged.hidden.end(), true);
     return logged;
+}
+
+bool carriesKey(ByteView command) {
+    constexpr std::uint8_t reset = 0xE8, write = 0xE9;
+    return command.size() > 1 && command[0] == 0xFE &&
+           (command[1] == reset || command[1] == write);
 }
 
 bool asksForSecrets(ByteView command) {

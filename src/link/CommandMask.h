@@ -17,6 +17,10 @@ struct LoggedFrame {
 // `start` is where the command begins in the frame, `length` how many bytes it has.
 LoggedFrame withoutSecrets(ByteView frame, std::size_t start, std::size_t length);
 
+// Whether all that follows the command's code is secret: the register's authorization key, or the
+// code that takes it out.
+bool carriesKey(ByteView command);
+
 // Whether the answer may not be shown either: the command reads the register's table of passwords.
 bool asksForSecrets(ByteView command);
 

@@ -20,6 +20,8 @@ struct Bridge : IBridgeEvents {
     void CashierNamed(const std::string& number, const std::string& name) override {
         note(name + " at " + number);
     }
+    void UpdateStarts() override {}
+    void UpdateEnded() override {}
     void note(const std::string& event) {
         events.push_back(event);
         if (fails) throw std::runtime_error("no bridge");
