@@ -7,6 +7,7 @@
 
 #include "automation/Convert.h"
 #include "foundation/DeviceValues.h"
+#include "maintenance/firmware/FWUpdater.h"
 
 namespace talvex {
 
@@ -52,6 +53,7 @@ HRESULT TVXTalvex::create(const IID& iid, void** object) try {
 // Settings that cannot be loaded are no reason to refuse the object: how it went is its result.
 TVXTalvex::TVXTalvex() : TActiveXControl1C("VXTalvex") {
     logger_.Debug("Initialize");
+    driver_.SetFirmwareUpdate(std::make_unique<TFWUpdater>());
     driver_.LoadParams();
 }
 

@@ -11,6 +11,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <stop_token>
 #include <string>
 #include <vector>
 
@@ -85,6 +86,9 @@ class TFiscalPrinter : public TDriverState {
     void Check(int code) const;  // raises what the last command left
     int SaveState();
     int RestoreState();
+    // Whatever the work sends or sets, the host finds its properties, the last result and what
+    // SaveState has saved as they were.
+    void keepHostValues(FunctionRef<void()> work);
 
     // Connection
     int Connect();
@@ -325,7 +329,6 @@ class TFiscalPrinter : public TDriverState {
 
     // Authorization
     TAuthKeys& AuthKeys() { return authKeys_; }
-    void KeepRandomSequence(ByteView bytes);  // the register's challenge
 
     // Receipts
     int OpenCheck();
@@ -500,9 +503,9 @@ class TFiscalPrinter : public TDriverState {
     std::string GetFiscalSignAsString() const;
 
     // The change to format 1.2 of fiscal documents, for whoever opens a shift. They raise what
-    // fails, and leave the host's properties as they were.
+    // fails, and leave the host's properties as they were. A stop counts while nothing is changed.
     bool NeedToChangeToFFD12();
-    void ChangeToFFD12();
+    void ChangeToFFD12(std::stop_token stop = {});
     std::int64_t ReadFFDVersion();
 
     // Fiscal storage: documents
@@ -563,18 +566,23 @@ class TFiscalPrinter : public TDriverState {
 
   private:
     // Sending.cpp: the road of a command
-    int DoSend(const Bytes& command);
-    int SendCommand(const Bytes& command);
+    bool updateIsRunning() const { return firmwareUpdate_ && firmwareUpdate_->IsRunning(); }
+    int send(const Command& command, bool isAuthorized);
+    int DoSend(const Bytes& command, bool isAuthorized = false);
+    int SendCommand(const Bytes& command, bool isAuthorized = false);
+    bool wantsErrorText(std::uint16_t code, int result) const;
+    void askForErrorText(int result);
     TCommandRec announce(const Bytes& command) const;
     void exchange(TCommandRec& record);
     int DecodeOutput(const TCommandRec& record);
     int GetCmdTimeout(std::uint16_t code) const;
     void prepareFor(ByteView command);
-    void callHooks(std::uint16_t code, void (TDriverPlugins::*hook)(std::uint16_t));
     void noteExchange(TCommandRec& record, int code);
+    static int errorIn(ByteView answer);
 
     // Authorization.cpp
-    Bytes proofOf(ByteView command, ByteView key) const;
+    void exchangeAuthorized(TCommandRec& record);
+    void authorize(ByteView command, ByteView key);
 
     // ReceiptCommands.cpp
     int openShiftAndRegister(std::uint16_t operation);
@@ -667,7 +675,7 @@ class TFiscalPrinter : public TDriverState {
     void writeFormat(const FormatSettings& settings);
     bool settleFormatChange();
     void finishFormatChange();
-    void CheckForSendedDocuments();
+    void CheckForSendedDocuments(const std::stop_token& stop);
     void printNotice(std::initializer_list<const char*> lines, int linesToFeed);
     void endNotice();
 
@@ -690,7 +698,7 @@ class TFiscalPrinter : public TDriverState {
     std::map<std::pair<int, int>, TFieldStruct> fieldStructs_;  // by table and field
     EcrInfoCache ecrInfoCache_;
     std::uint64_t fieldMin_ = 0, fieldMax_ = 0;  // whole, where the properties hold 32 bits
-    TDriverState savedState_;
+    std::shared_ptr<const CopiedState> savedState_ = std::make_shared<const CopiedState>();
     std::unique_ptr<IPrinterDriver> connection_;  // made by the first command
     std::unique_ptr<IFirmwareUpdate> firmwareUpdate_;
     IBridgeEvents* bridgeEvents_ = nullptr;
@@ -702,10 +710,9 @@ class TFiscalPrinter : public TDriverState {
     bool FSTLVStarted = false;
     std::optional<FormatChange> unfinishedChange_;
     TAuthKeys authKeys_{*this};
-    Bytes randomSequence_;
     std::string knownSerialNumber_;  // as the register's last status had it
 
-    TDriverPlugins plugins_;
+    TDriverPlugins plugins_{*this};
     IdleTimer idleTimer_{[this](std::stop_token stop) { return disconnectIdle(stop); }};
 };
 

@@ -9,6 +9,7 @@
 #include "commands/AnswerLayouts.h"
 #include "commands/DriverBusy.h"
 #include "commands/FiscalPrinter.h"
+#include "commands/Kept.h"
 #include "foundation/BinUtils.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
@@ -77,18 +78,20 @@ std::string AnswerToHex(ByteView answer) {
 
 }  // namespace
 
-int TFiscalPrinter::Send(const Command& command) {
+int TFiscalPrinter::Send(const Command& command) { return send(command, false); }
+
+int TFiscalPrinter::send(const Command& command, bool isAuthorized) {
     if (command.failure()) return HandleException(*command.failure());
-    if (firmwareUpdate_ && firmwareUpdate_->IsRunning())
-        return setResult(result::UpdateRunning, GetRes(text::UpdateRunning));
+    if (updateIsRunning()) return setResult(result::UpdateRunning, GetRes(text::UpdateRunning));
     const std::lock_guard guard(sendLock_);
-    const int code = DoSend(command.bytes());
+    const int code = DoSend(command.bytes(), isAuthorized);
     if (DisconnectOnIdle) idleTimer_.Start(std::chrono::milliseconds(DisconnectOnIdleTimeout));
     return code;
 }
 
 Bytes TFiscalPrinter::Execute(const Command& command) {
     if (command.failure()) throw *command.failure();
+    if (updateIsRunning()) RaiseError(result::UpdateRunning, GetRes(text::UpdateRunning));
     const std::lock_guard guard(sendLock_);
     const DriverBusy busy;
     TCommandRec record = announce(command.bytes());
@@ -106,56 +109,57 @@ Bytes TFiscalPrinter::Execute(const Command& command) {
 
 // Repeats a query that the register answered with an error, and asks the register for its own text
 // of an error. The caller holds the send lock.
-int TFiscalPrinter::DoSend(const Bytes& command) {
+int TFiscalPrinter::DoSend(const Bytes& command, bool isAuthorized) {
     const DriverBusy busy;
     const std::uint16_t code = codeOf(command);
     ClearResult();
     logger_.Debug("CommandCode={:04X}", code);
 
     const int attempts = isRepeatable(code) ? std::max(FCommandRetryCount, 1) : 1;
-    int result = SendCommand(command);
-    for (int i = 1; i < attempts && result > 0; ++i) {
-        logger_.Debug("Повтор команды {}/{}", i, attempts);
-        result = SendCommand(command);
+    for (int attempt = 1;; ++attempt) {
+        const int result = SendCommand(command, isAuthorized);
+        const bool repeats = result > 0 && attempt < attempts;
+        // Ahead of the plug-ins: what they ask makes the register forget its last error.
+        if (!repeats && wantsErrorText(code, result)) askForErrorText(result);
+        if (PluginsEnabled) plugins_.AfterCommand(code);
+        if (!repeats) return result;
+        logger_.Debug("Повтор команды {}/{}", attempt, attempts);
     }
-
-    const bool wantsText = result > 0 && result != refusal::StillPrinting &&
-                           result != refusal::PowerFailure && code != 0xFC && code != 0x16 &&
-                           code != 0xF7 && !ownErrorRequest_ && RequestErrorDescription &&
-                           printerModel_.GetCapErrorDescription();
-    if (wantsText) {
-        failedInput_ = FECRInput, failedOutput_ = FECROutput;
-        const std::string ownText = ResultCodeDescription;
-        const int request = SendCommand({0x6B});
-        if (request < 0) ResultCodeDescription = GetRes(text::ErrorTextFailed);
-        // A register without such texts refuses the question; why it refused is not what failed.
-        if (request > 0) ResultCodeDescription = ownText;
-        ResultCode = result;
-    }
-    return result;
 }
 
-// One attempt, with the plug-ins' hooks around it.
-int TFiscalPrinter::SendCommand(const Bytes& command) {
+bool TFiscalPrinter::wantsErrorText(std::uint16_t code, int result) const {
+    return result > 0 && result != refusal::StillPrinting && result != refusal::PowerFailure &&
+           code != 0xFC && code != 0x16 && code != 0xF7 && !ownErrorRequest_ &&
+           RequestErrorDescription && printerModel_.GetCapErrorDescription();
+}
+
+void TFiscalPrinter::askForErrorText(int result) {
+    failedInput_ = FECRInput, failedOutput_ = FECROutput;
+    const std::string ownText = ResultCodeDescription;
+    const int request = SendCommand({0x6B});
+    if (PluginsEnabled) plugins_.AfterCommand(0x6B);
+    if (request < 0) ResultCodeDescription = GetRes(text::ErrorTextFailed);
+    // A register without such texts refuses the question; why it refused is not what failed.
+    if (request > 0) ResultCodeDescription = ownText;
+    ResultCode = result;
+}
+
+// One attempt, of which the plug-ins hear beforehand.
+int TFiscalPrinter::SendCommand(const Bytes& command, bool isAuthorized) {
     TCommandRec record;
     record.Code = codeOf(command);
     int code = result::Success;
     try {
         prepareFor(command);
         record = announce(command);
-        callHooks(record.Code, &TDriverPlugins::BeforeCommand);
-        exchange(record);
+        if (PluginsEnabled) plugins_.BeforeCommand(record.Code);
+        // Last, since the proof holds for the very next command, and a plug-in may take minutes.
+        isAuthorized ? exchangeAuthorized(record) : exchange(record);
         code = DecodeOutput(record);
     } catch (const std::exception& error) {
         code = HandleException(error);
     }
     noteExchange(record, code);
-    try {
-        callHooks(record.Code, &TDriverPlugins::AfterCommand);
-    } catch (const std::exception& error) {
-        // The register has done its work: whatever happens here must not make it look undone.
-        logger_.Error("{}", error.what());
-    }
     FRxData = std::move(record.Answer);
     return code;
 }
@@ -199,6 +203,8 @@ void TFiscalPrinter::exchange(TCommandRec& record) {
     FConnected = true;
 }
 
+int TFiscalPrinter::errorIn(ByteView answer) { return split(answer).error; }
+
 int TFiscalPrinter::DecodeOutput(const TCommandRec& record) {
     if (alwaysSucceeds(record.Command)) return ClearResult();
     const auto [error, payload] = split(record.Answer);
@@ -220,25 +226,6 @@ int TFiscalPrinter::GetCmdTimeout(std::uint16_t code) const {
     return GetCommandTimeout(code);
 }
 
-// Whatever a plug-in sends or sets, the host finds its properties as they were.
-void TFiscalPrinter::callHooks(std::uint16_t code, void (TDriverPlugins::*hook)(std::uint16_t)) {
-    if (!PluginsEnabled || !plugins_.Handles(code)) return;
-    TDriverState before, saved;
-    before.Assign(*this);
-    saved.Assign(savedState_);
-    const auto restore = [&] {
-        Assign(before);
-        savedState_.Assign(saved);
-    };
-    try {
-        (plugins_.*hook)(code);
-    } catch (...) {
-        restore();
-        throw;
-    }
-    restore();
-}
-
 void TFiscalPrinter::noteExchange(TCommandRec& record, int code) {
     if (isTaxCommand(record.Code)) {
         devices_.FLDTaxPassword = FPassw;
@@ -249,10 +236,10 @@ void TFiscalPrinter::noteExchange(TCommandRec& record, int code) {
         FECRInput = failedInput_, FECROutput = failedOutput_;
     } else {
         if (carriesKey(record.Command)) {
-            const ByteView code = ByteView(record.Command).first(2);
+            const ByteView start = ByteView(record.Command).first(2);
             Bytes& sent = record.TxData;
-            const auto key = std::search(sent.begin(), sent.end(), code.begin(), code.end());
-            sent.resize(key == sent.end() ? 0 : key - sent.begin() + code.size());
+            const auto key = std::search(sent.begin(), sent.end(), start.begin(), start.end());
+            sent.resize(key == sent.end() ? 0 : key - sent.begin() + start.size());
         }
         FECRInput = std::move(record.TxData);
         FECROutput = std::move(record.RxData);
@@ -312,13 +299,18 @@ void TFiscalPrinter::Check(int code) const {
 }
 
 int TFiscalPrinter::SaveState() {
-    savedState_.Assign(*this);
+    savedState_ = std::make_shared<const CopiedState>(*this);
     return result::Success;
 }
 
 int TFiscalPrinter::RestoreState() {
-    Assign(savedState_);
+    static_cast<CopiedState&>(*this) = *savedState_;
     return result::Success;
+}
+
+void TFiscalPrinter::keepHostValues(FunctionRef<void()> work) {
+    const Kept kept(static_cast<CopiedState&>(*this), savedState_, FRxData, fieldMin_, fieldMax_);
+    work();
 }
 
 int TFiscalPrinter::ReadErrorDescription() {

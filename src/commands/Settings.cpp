@@ -87,6 +87,7 @@ int TFiscalPrinter::SaveParams() try {
     devices_.Save(storageRoot());
     WriteLogParameters();
     plugins_.SaveParams();
+    plugins_.SaveFile();
     return code == result::Success ? ClearResult() : code;
 } catch (const EDriverError& error) {
     return HandleException(error);
@@ -101,6 +102,7 @@ void TFiscalPrinter::LoadDrvParams() {
         if (setting.defaultValue) setting.set(*this, *setting.defaultValue);
     CheckFMConnection = true;
     CheckEJConnection = UpdateFirmwareSuspended = MCOSUSign = false;
+    plugins_.LoadFile();
 
     SettingsKey stored;
     try {

@@ -18,7 +18,8 @@ struct ProgramResult {
 struct ProgramRules {
     std::vector<std::string> environment;  // "LC_ALL=C", beside and before what the host has
     bool joinsErrors = false;              // into the output, in the order in which both came
-    std::chrono::milliseconds longestSilence = std::chrono::milliseconds::max();  // then it's killed
+    std::chrono::milliseconds longestSilence =
+        std::chrono::milliseconds::max();  // then it's killed
 };
 
 // The first word is the program, looked for on the path; no shell sees the words. One that cannot

@@ -82,12 +82,8 @@ int tellStatus(libusb_device& device, unsigned char* answer) {
         state = status ? Error : Idle;
         if (!status) restart(device);
     }
-    const unsigned char bytes[] = {static_cast<unsigned char>(status),
-                                   0,
-                                   0,
-                                   0,
-                                   static_cast<unsigned char>(state),
-                                   0};
+    const unsigned char bytes[] = {static_cast<unsigned char>(status), 0, 0, 0,
+                                   static_cast<unsigned char>(state),  0};
     std::copy(std::begin(bytes), std::end(bytes), answer);
     return sizeof bytes;
 }
@@ -189,8 +185,8 @@ int libusb_set_interface_alt_setting(libusb_device_handle*, int, int) { return 0
 int libusb_reset_device(libusb_device_handle*) { return 0; }
 
 int libusb_control_transfer(libusb_device_handle* handle, std::uint8_t type, std::uint8_t request,
-                            std::uint16_t, std::uint16_t, unsigned char* data,
-                            std::uint16_t length, unsigned) {
+                            std::uint16_t, std::uint16_t, unsigned char* data, std::uint16_t length,
+                            unsigned) {
     libusb_device& device = *handle->device;
     if (!device.isThere() && !(state == Idle && blocks > 0)) return LIBUSB_ERROR_NO_DEVICE;
     const bool isClass = (type & 0x60) == LIBUSB_REQUEST_TYPE_CLASS;

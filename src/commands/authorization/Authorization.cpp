@@ -5,8 +5,6 @@
 
 #include <fmt/format.h>
 
-#include <mutex>
-
 #include "commands/FiscalPrinter.h"
 #include "foundation/AES.h"
 #include "foundation/BinUtils.h"
@@ -32,41 +30,48 @@ void keepAccepted(TFiscalPrinter& p, const Bytes& key) try {
     logger.Error("{}", error.what());
 }
 
-}  // namespace
-
-int TFiscalPrinter::SendAuth(const Command& command) {
-    if (command.failure()) return HandleException(*command.failure());
-    try {
-        if (!GetPrinterModel().GetCapAuthorization()) return Send(command);
-        const std::vector<Bytes> keys = authKeys_.Candidates();
-        // Nothing may come between the challenge and the command that it is for.
-        const std::lock_guard guard(sendLock_);
-        int refusal = result::Success;
-        for (const Bytes& key : keys) {
-            if (const int code = Send(Cmd(0xFF65).Password())) return code;
-            refusal = Send(Cmd(0xFF66).Password().Data(proofOf(command.bytes(), key)));
-            if (refusal < 0) break;
-            if (refusal > 0) continue;
-            const int code = Send(command);
-            keepAccepted(*this, key);
-            return code;
-        }
-        return refusal;
-    } catch (const std::exception& error) {
-        return HandleException(error);
-    }
-}
-
-Bytes TFiscalPrinter::proofOf(ByteView command, ByteView key) const {
-    Bytes message = randomSequence_;
+Bytes proofOf(ByteView challenge, ByteView command, ByteView key) {
+    Bytes message(challenge.begin(), challenge.end());
     message.push_back(static_cast<std::uint8_t>(command.size()));
     message.insert(message.end(), command.begin(), command.end());
     const Bytes cipher = AESEncrypt(PKCS7Padding(message), key);
     return {cipher.end() - blockSize, cipher.end()};
 }
 
-void TFiscalPrinter::KeepRandomSequence(ByteView bytes) {
-    randomSequence_.assign(bytes.begin(), bytes.begin() + blockSize);
+}  // namespace
+
+int TFiscalPrinter::SendAuth(const Command& command) try {
+    // Without a key nothing goes out: a plug-in would take the customer's money first.
+    if (!command.failure() && !updateIsRunning() && GetPrinterModel().GetCapAuthorization())
+        authKeys_.Candidates();
+    return send(command, true);
+} catch (const std::exception& error) {
+    return HandleException(error);
+}
+
+// While nobody knows which of several keys the register has, it is asked with each until it takes
+// the command. One that it refuses was not executed.
+void TFiscalPrinter::exchangeAuthorized(TCommandRec& record) {
+    if (!GetPrinterModel().GetCapAuthorization()) return exchange(record);
+    const std::vector<Bytes> keys = authKeys_.Candidates();
+    for (const Bytes& key : keys) try {
+            authorize(record.Command, key);
+            exchange(record);
+            const bool isRefused = errorIn(record.Answer) != 0;
+            if (isRefused && key != keys.back()) continue;
+            if (!isRefused) keepAccepted(*this, key);
+            return;
+        } catch (const EDriverError& error) {
+            if (error.ErrorCode() < 0 || key == keys.back()) throw;
+        }
+}
+
+// The next command must be this one.
+void TFiscalPrinter::authorize(ByteView command, ByteView key) {
+    const Bytes challenge = Execute(Cmd(0xFF65).Password());
+    CheckMinLength(challenge, blockSize);
+    const Bytes proof = proofOf(ByteView(challenge).first(blockSize), command, key);
+    Execute(Cmd(0xFF66).Password().Data(proof));
 }
 
 namespace authorization {

@@ -64,11 +64,6 @@ const AnswerLayout* moreTotals(const Printer& printer, const Answer&) {
     return printer.AsksForAllTotals() ? &layout : nullptr;
 }
 
-// 0xFF65: the challenge that an authorized command answers
-void challenge(Printer& printer, const Answer& answer) {
-    printer.KeepRandomSequence(answer.payload);
-}
-
 constexpr AnswerLayout layouts[] = {
     {.first = 0x01, .least = 2, .fields = dumpSize},
     {.first = 0x02, .least = 4, .fields = dumpBlock, .special = dumpData},
@@ -79,7 +74,6 @@ constexpr AnswerLayout layouts[] = {
     {.first = 0xFEEC, .least = 4, .fields = loaderVersion},
     {.first = 0xFEF2, .least = 5, .fields = ping},
     {.first = 0xFEF4, .least = 32, .more = moreTotals, .fields = totals, .carriesSums = true},
-    {.first = 0xFF65, .least = 16, .special = challenge},
 };
 
 }  // namespace

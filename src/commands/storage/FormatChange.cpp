@@ -42,6 +42,10 @@ enum StorageField {
 
 enum Setting { Allowed = 1 << 0, Marking = 1 << 1, Pawnshop = 1 << 2, Insurance = 1 << 3 };
 
+void checkStop(const std::stop_token& stop) {
+    if (stop.stop_requested()) RaiseError(result::OtherFailure, "Update aborted");
+}
+
 }  // namespace
 
 std::int64_t TFiscalPrinter::ReadFFDVersion() {
@@ -77,7 +81,8 @@ bool TFiscalPrinter::NeedToChangeToFFD12() {
     return true;
 }
 
-void TFiscalPrinter::ChangeToFFD12() {
+void TFiscalPrinter::ChangeToFFD12(std::stop_token stop) {
+    checkStop(stop);
     // The host may have set taxes and texts for the receipt before which the shift opens.
     const Kept host(static_cast<CopiedState&>(*this));
     logger_.Debug("Перерегистрация ККТ на ФФД 1.2");
@@ -85,10 +90,10 @@ void TFiscalPrinter::ChangeToFFD12() {
         {"ПРОИЗВОДИТСЯ ПЕРЕРЕГИСТРАЦИЯ ККТ НА ФФД 1.2", "НЕ ОТКЛЮЧАЙТЕ ПИТАНИЕ КАССЫ И КОМПЬЮТЕРА",
          "ДОЖДИТЕСЬ ПЕЧАТИ СООБЩЕНИЯ", "О ЗАВЕРШЕНИИ ПЕРЕРЕГИСТРАЦИИ"},
         14);
-    CheckForSendedDocuments();
+    CheckForSendedDocuments(stop);
     Check(FNBuildCalculationStateReport());
     WaitForPrinting();
-    CheckForSendedDocuments();
+    CheckForSendedDocuments(stop);
 
     Check(FNGetSerial());
     Check(FNGetExpirationTime());
@@ -164,10 +169,11 @@ void TFiscalPrinter::finishFormatChange() {
 
 // Without the send lock between the questions: what it waits for is the exchange with the operator,
 // which needs the lock itself.
-void TFiscalPrinter::CheckForSendedDocuments() {
+void TFiscalPrinter::CheckForSendedDocuments(const std::stop_token& stop) {
     logger_.Debug("Ожидание отправки сообщений");
     const auto start = Clock::now();
     for (;;) {
+        checkStop(stop);
         Check(FNGetInfoExchangeStatus());
         if (MessageCount == 0) break;
         std::this_thread::sleep_for(std::chrono::milliseconds(500));
