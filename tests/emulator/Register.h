@@ -52,6 +52,10 @@ class Register {
     int listen(int port = 0);       // TCP on 127.0.0.1; gives the port, a free one for 0
     std::string openTerminal();     // the device of a new pseudo-terminal
     void disconnectAll();           // hosts find it gone when this returns
+    // Terminals hear only hosts with this speed, until one of them sets another; 0 for any.
+    void setSpeed(int bitsPerSecond);
+    // What a restart (FE F3) leads to on a serial line. The register is back when it returns.
+    void restartInto(std::function<void(Line&)> loader);
     void speak(Protocol protocol);  // on the connections that come after
 
     // Commands that begin with `command` are answered with `answer`: code, error byte, payload. The
@@ -84,6 +88,7 @@ class Register {
     std::uint16_t lastNumber() const;
     void takeNumber(std::uint16_t number);  // as if another host had used it for a command
     Mishap takeMishap(const Bytes& command);
+    void restart(Line& line) const;
     bool silent() const;
 
   private:
@@ -98,6 +103,7 @@ class Register {
     void note(char who, const Bytes& bytes);
     Slip slip(char who);
     Bytes perform(const Bytes& command);  // under the lock
+    bool hears(int descriptor);
 
     mutable std::mutex mutex_;
     std::map<Bytes, Bytes> answers_;
@@ -110,6 +116,8 @@ class Register {
     std::function<void(const std::string&)> listener_;
     bool silent_ = false;
     Protocol protocol_ = Protocol::Standard;
+    std::function<void(Line&)> loader_;
+    int speed_ = 0, nextSpeed_ = 0;  // the second one from the first byte that comes with it
     std::uint16_t lastNumber_ = 0;
     Bytes lastAnswer_;
     char disturbed_ = 0;  // whose bytes

@@ -52,10 +52,10 @@ void TFWUpdate::find() {
 }
 
 void TFWUpdate::DiscoverDevice() {
-    constexpr int patience = 3000, slowSpeed = 1, networkPort = 7778;
+    constexpr int slowSpeed = 1, networkPort = 7778;
     TConnectionParams& link = driver_.ConnectionParams();
     logger_.Debug("DiscoverDevice {}", serialNumber_);
-    link.Timeout = patience;
+    link.Timeout = static_cast<int>(order_.Pauses.SearchedByte.count());
     logger_.Debug("Try to find at same params");
     if (isFound()) return;
 

@@ -80,9 +80,17 @@ void confirmDate(State& state, Fields& fields, Bytes&) {
     state.unconfirmedDate.reset();
 }
 
+// Passwords, settings and the date are gone.
+void resetMemory(State& state, Fields&, Bytes&) {
+    state.lostMemory = 0;
+    state.tables.reset();
+    state.unconfirmedDate = std::chrono::sys_days();
+}
+
 constexpr Command commands[] = {
     {0x10, 0, 0, Question, shortStatus},
     {0x11, 0, 0, Question, fullStatus},
+    {0x16, 0, 0, Question | NoPassword | NoOperator, resetMemory},
     {0x1A, 1, 2, Question, moneyRegister},
     {0x1B, 1, 1, Question, operationRegister},
     {0x21, 3, 3, ClosedShift | NoOperator, setTime},
