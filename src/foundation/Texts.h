@@ -36,6 +36,7 @@ inline constexpr std::string_view ClocksDiffer =
     "Дата и время в ПК и ККТ расходятся более, чем на сутки";
 inline constexpr std::string_view DocumentsNotSent =
     "Перерегистрация на ФФД 1.2 не может быть произведена. Есть неотправленные в ОФД документы";
+inline constexpr std::string_view ItemIsInReceipt = "Товар уже в чеке. %s";
 inline constexpr std::string_view Product = "Talvex";
 inline constexpr std::string_view Unavailable = "недоступна";
 inline constexpr std::string_view DeviceNumber = "Устройство №";
