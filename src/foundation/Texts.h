@@ -25,6 +25,7 @@ inline constexpr std::string_view NoDialogs =
     "Окно не может быть показано: программа окон драйвера не установлена";
 inline constexpr std::string_view RemoteFailure = "Ошибка подключения";
 inline constexpr std::string_view ResetFailed = "Не удалось сбросить ККМ";
+inline constexpr std::string_view ItemIsInReceipt = "Товар уже в чеке. %s";
 inline constexpr std::string_view UnknownTag = "Неизвестный тег";
 inline constexpr std::string_view FileNotFound = "Файл не найден";
 inline constexpr std::string_view DocumentNotFound = "Документ не найден";
@@ -36,7 +37,6 @@ inline constexpr std::string_view ClocksDiffer =
     "Дата и время в ПК и ККТ расходятся более, чем на сутки";
 inline constexpr std::string_view DocumentsNotSent =
     "Перерегистрация на ФФД 1.2 не может быть произведена. Есть неотправленные в ОФД документы";
-inline constexpr std::string_view ItemIsInReceipt = "Товар уже в чеке. %s";
 inline constexpr std::string_view Product = "Talvex";
 inline constexpr std::string_view Unavailable = "недоступна";
 inline constexpr std::string_view DeviceNumber = "Устройство №";

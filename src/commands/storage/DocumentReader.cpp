@@ -1,7 +1,5 @@
 #include "commands/storage/DocumentReader.h"
 
-#include <mutex>
-
 #include "commands/FiscalPrinter.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
@@ -33,8 +31,6 @@ void DocumentReader::readAway() { readAll(nullptr); }
 
 Bytes DocumentReader::readAll(const Command* request) {
     constexpr int attempts = 3;
-    // Nobody else may ask for a document meanwhile.
-    const std::lock_guard guard(printer_.SendLock());
     for (int attempt = 1;; ++attempt) try {
             if (request) exchange(*request);
             return readBlocks();

@@ -1,8 +1,8 @@
 // Reads documents of the fiscal storage. One command asks for a document, and the register then
 // gives it out block by block:
 //
-//     const Bytes document =
-//     DocumentReader(p).read(p.Cmd(0xFF3A).Password().Long(p.DocumentNumber));
+//     const Command request = p.Cmd(0xFF3A).Password().Long(p.DocumentNumber);
+//     const Bytes document = DocumentReader(p).read(request);
 //
 // An answer that was lost may have taken its block with it, so the reading starts over: a document
 // with a hole in it must not pass for a whole one. Whatever else fails is raised.
@@ -21,7 +21,8 @@ class DocumentReader {
   public:
     // In the host's name: its results follow, and TLVData holds the last block.
     explicit DocumentReader(TFiscalPrinter& printer);
-    // On the driver's own account, from any thread: the host notices nothing.
+    // On the driver's own account: the host notices nothing. The caller holds the lock that Execute
+    // wants around several commands.
     DocumentReader(TFiscalPrinter& printer, std::uint32_t password);
 
     Bytes read(const Command& request);

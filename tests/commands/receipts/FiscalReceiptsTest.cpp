@@ -224,7 +224,13 @@ TEST_F(FiscalTill, WhatWasBegunForOneCustomerEndsWithTheReceipt) {
     begin();
     device.answer("88", "88 4F");
     EXPECT_EQ(printer.CancelCheck(), 0x4F);
-    printer.ServerDisconnect();
+    printer.DisconnectOnIdle = true, printer.DisconnectOnIdleTimeout = 30;
+    printer.GetShortECRStatus();
+    for (bool connected = true; connected;) {
+        const std::lock_guard guard(printer.CallLock());
+        connected = printer.FConnected;
+    }
+    printer.DisconnectOnIdle = false;
     EXPECT_EQ(printer.Connect(), 0);
     EXPECT_EQ(printer.FNSendSTLVTag(), 0) << "the receipt is still open";
 }
