@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <thread>
 
+#include "commands/storage/FormatChange.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
 #include "foundation/Folders.h"
@@ -69,7 +70,7 @@ void TFWUpdate::Execute(const TFirmwarePart& part) {
 
 void TFWUpdate::open() {
     try {
-        driver_.ReadFFDVersion();
+        FormatChange(driver_).ReadFFDVersion();
     } catch (const EDriverError& error) {
         if (error.ErrorCode() != hardwareError && error.ErrorCode() != romError) throw;
         logger_.Debug("Got 123 error");

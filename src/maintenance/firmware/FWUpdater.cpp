@@ -4,6 +4,7 @@
 
 #include "commands/BridgeEvents.h"
 #include "commands/FiscalPrinter.h"
+#include "commands/storage/FormatChange.h"
 #include "foundation/DriverError.h"
 #include "maintenance/firmware/FWUpdateDFU.h"
 #include "maintenance/firmware/FWUpdateXModem.h"
@@ -111,9 +112,10 @@ class TFWUpdater::Run {
         driver_->OFDExchangeSuspended = false;
         owner_.show("Проверка версии ФФД");
         try {
-            if (!driver_->NeedToChangeToFFD12()) return;
+            FormatChange change(*driver_);
+            if (!change.NeedToChangeToFFD12()) return;
             owner_.show("Перерегистрация ККТ на ФФД 1.2");
-            driver_->ChangeToFFD12(stop);
+            change.ChangeToFFD12(stop);
         } catch (const std::exception& error) {
             constexpr int allowed = 1;
             if (driver_->FWUpdateFFDParams & allowed)
