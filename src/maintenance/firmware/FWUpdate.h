@@ -91,6 +91,7 @@ class TFWUpdate {
     void DiscoverDevice();
     bool isFound();
     bool isFoundOnPorts();
+    bool isExpected(const std::string& serialNumber) const;
     int ReadSerial();
     int resetLostMemory();
     void useOtherPassword();

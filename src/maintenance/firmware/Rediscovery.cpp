@@ -85,8 +85,16 @@ void TFWUpdate::DiscoverDevice() {
 }
 
 bool TFWUpdate::isFound() {
-    return ReadSerial() == result::Success &&
-           (serialNumber_.empty() || driver_.SerialNumber == serialNumber_);
+    return ReadSerial() == result::Success && isExpected(driver_.SerialNumber);
+}
+
+// Firmware tells the number with or without the zeros in front.
+bool TFWUpdate::isExpected(const std::string& serialNumber) const {
+    const auto digits = [](std::string_view number) {
+        number.remove_prefix(std::min(number.find_first_not_of('0'), number.size()));
+        return number;
+    };
+    return serialNumber_.empty() || digits(serialNumber) == digits(serialNumber_);
 }
 
 // The register must be told by its number from others in the shop. Without one it has to be alone.
@@ -97,8 +105,7 @@ bool TFWUpdate::isFoundOnPorts() {
         std::vector<const TSearchPort*> ports;
         for (const auto& port : search.Ports) {
             const TSearchState state = port->State();
-            const bool matches = serialNumber_.empty() || state.SerialNumber == serialNumber_;
-            if (state.DeviceFound && matches) ports.push_back(port.get());
+            if (state.DeviceFound && isExpected(state.SerialNumber)) ports.push_back(port.get());
         }
         return ports;
     };

@@ -122,7 +122,7 @@ TEST_F(FirmwareUpdateThreads, OverUsbGivesTheRegisterBackAsItWas) {
     EXPECT_EQ(till.setting(4, 1, 1), "Чай у дома");
     EXPECT_EQ(till.money(241), 150'050);
     EXPECT_EQ(device.executed("50 1E 00 00 00 82 C3 00 00 00"), 1);
-    EXPECT_THAT(till.tape(), AllOf(HasSubstr("НЕ ОТКЛЮЧАЙТЕ ПИТАНИЕ"), HasSubstr("УСПЕШНО")));
+    EXPECT_THAT(till.tape(), AllOf(HasSubstr("НЕ ОТКЛЮЧАЙТЕ ПИТАНИЕ"), HasSubstr("ТЕКУЩАЯ ВЕРСИЯ: 01.02.2023")));
     EXPECT_EQ(printer.Beep(), 0) << printer.ResultCodeDescription;
     EXPECT_TRUE(printer.PluginsEnabled);
     EXPECT_FALSE(printer.OFDExchangeSuspended);
@@ -242,6 +242,7 @@ class FirmwareAccidentsThreads : public FirmwareMethodsThreads {
     void run(const std::string& accident) {
         SCOPED_TRACE(accident);
         const Bytes before = memory.image();
+        till.set(4, 1, 1, "Чай у дома");
         ++newFirmware[0];
         writeFile(newFirmware);
         const int code = start();
@@ -271,7 +272,6 @@ TEST_P(FirmwareAccidentsThreads, StopsAtAnyTime) {
     memory.whenNew([&] { till.set(4, 1, 1, ""); });
     for (const char* command :
          {"F7", "11", "2F", "2D", "14", "FE 04", "FE ED", "FE F3", "1E", "29"}) {
-        std::atomic<bool> isReached = false;
         const int before = device.executed(command);
         std::jthread stopper([&](const std::stop_token& stop) {
             while (!stop.stop_requested() && device.executed(command) == before)
