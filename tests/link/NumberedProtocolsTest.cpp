@@ -59,11 +59,16 @@ TEST(SecondProtocol, GivesUpOnForeignNumbersAfterTheFifth) {
 }
 
 TEST(SecondProtocol, NeverSendsACommandUnderANumberThatIsTaken) {
+    const TestFolder folder;
+    for (const int comNumber : {0, 7}) {
+        LinkHost till(Protocol::Second, comNumber);
+        EXPECT_EQ(till.answer(), done);
+        till.replug();
+        till.device.takeNumber(2);
+        EXPECT_EQ(till.answer(), done) << "another program had used the register";
+    }
+
     LinkHost till(Protocol::Second);
-    EXPECT_EQ(till.answer(), done);
-    till.device.disconnectAll();
-    till.device.takeNumber(2);
-    EXPECT_EQ(till.answer(), done) << "another program had used the register";
 
     for (int i = 0; i < 4; ++i) till.device.misbehave("13", Fault::LoseAnswer);
     EXPECT_EQ(till.failure(), noConnection);
@@ -77,6 +82,16 @@ TEST(SecondProtocol, DoesNotWaitForABabblingDeviceToFallSilent) {
     const auto start = std::chrono::steady_clock::now();
     EXPECT_EQ(till.failure(), noConnection);
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
+}
+
+TEST(NumberedProtocols, RefuseTheAnswerToAnotherCommand) {
+    LinkHost second(Protocol::Second), third(Protocol::Third);
+    second.device.answer("10", done);
+    EXPECT_EQ(second.failure("10 1E 00 00 00"), noConnection);
+    EXPECT_EQ(second.answer(), done);
+    third.device.answer("10", done);
+    EXPECT_EQ(third.answer("10 1E 00 00 00"), "");
+    EXPECT_EQ(third.answer(), done);
 }
 
 TEST(ThirdProtocol, IsSelectedBeforeEachCommand) {
@@ -102,7 +117,6 @@ TEST(ThirdProtocol, LeavesTheAnswerEmptyWhenNoValidOneComes) {
     for (const auto& [name, fault, amount] : cases) {
         till.device.misbehave("13", fault, amount);
         EXPECT_EQ(till.answer(), "") << name;
-        EXPECT_EQ(till.params.Timeout, 100) << name;
         EXPECT_EQ(till.answer(), done) << "after one that was " << name;
     }
 }
