@@ -19,6 +19,7 @@ TFiscalPrinter::TFiscalPrinter() : FSTLVTag(std::make_unique<TTagTree>()) {
     SysAdminPassword = DefaultSysPassword;
     Set_Password(DefaultSysPassword);
     Set_SlipStringInterval(24);
+    SetFMFlags(1);
     ClearResult();
     LoadCommandParams();
     LoadModelsXml(models_, GetModulePath() / "Models.xml");
