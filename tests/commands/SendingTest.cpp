@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "DeviceEnd.h"
 #include "commands/PrinterFixture.h"
 
 using namespace talvex;
@@ -98,6 +99,26 @@ TEST_F(Sending, ReportsALostLinkAndRecovers) {
     EXPECT_EQ(printer.Connect(), 0);
     device.disconnectAll();
     EXPECT_EQ(printer.Beep(), 0) << "a connection that the register ended is opened again";
+}
+
+TEST_F(Sending, SaleIsNeverAnsweredForAnother) {
+    const std::string line = folder.path() / "register";
+    nameDevice("COM5", line);
+    device.speak(emulator::Protocol::Second);
+    device.plugIn(line);
+    device.answer("80", "80 00 1E");
+    printer.ConnectionType = 0;
+    printer.ConnectionParams().ComNumber = 5;
+    printer.ConnectionParams().ProtocolType = 1;
+    printer.Price = {10'000}, printer.Quantity = 1;
+    EXPECT_EQ(printer.Sale(), 0) << printer.ResultCodeDescription;
+
+    device.pullOut(line);
+    EXPECT_EQ(printer.Sale(), -2) << printer.ResultCodeDescription;
+    device.takeNumber(device.lastNumber() + 1);  // by another computer, for a sale
+    device.plugIn(line);
+    EXPECT_EQ(printer.Sale(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(device.executed("80"), 2);
 }
 
 TEST_F(Sending, SendsNothingWhenAValueDoesNotFit) {

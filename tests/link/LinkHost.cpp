@@ -1,7 +1,7 @@
 #include "link/LinkHost.h"
 
-#include "DeviceEnd.h"
 #include "foundation/DriverError.h"
+#include "platform/SettingsStore.h"
 
 using namespace talvex;
 
@@ -16,17 +16,12 @@ LinkHost::LinkHost(emulator::Protocol protocol, int comNumber) {
         params.UseTCP = true;
         return;
     }
+    const std::string terminal = device.openTerminal();
+    changeSettings(SettingsRoot::User, [&](SettingsKey& root) {
+        root.make("SOFTWARE\\Veltaria\\Talvex\\SerialPorts")
+            .values["COM" + std::to_string(comNumber)] = terminal;
+    });
     params.ComNumber = comNumber;
-    plugIn();
-}
-
-void LinkHost::plugIn() {
-    nameDevice("COM" + std::to_string(params.ComNumber), device.openTerminal());
-}
-
-void LinkHost::replug() {
-    device.disconnectAll();
-    if (!params.UseTCP) plugIn();
 }
 
 TCommandRec LinkHost::exchange(const std::string& command) {

@@ -20,14 +20,11 @@ struct LinkHost {
     }
     std::string failure(const std::string& command = "13 1E 00 00 00");  // "-1 Нет связи"
     std::string said(const std::string& command);  // the transcript of an exchange that succeeds
-    void replug();  // the connection ends; a serial line is there again at once
 
     emulator::Register device;
     talvex::TConnectionParams params;
     std::int32_t commandTimeout = 300;
 
   private:
-    void plugIn();
-
     std::unique_ptr<talvex::IPrinterDriver> driver_;
 };

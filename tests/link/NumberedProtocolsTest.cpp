@@ -59,16 +59,11 @@ TEST(SecondProtocol, GivesUpOnForeignNumbersAfterTheFifth) {
 }
 
 TEST(SecondProtocol, NeverSendsACommandUnderANumberThatIsTaken) {
-    const TestFolder folder;
-    for (const int comNumber : {0, 7}) {
-        LinkHost till(Protocol::Second, comNumber);
-        EXPECT_EQ(till.answer(), done);
-        till.replug();
-        till.device.takeNumber(2);
-        EXPECT_EQ(till.answer(), done) << "another program had used the register";
-    }
-
     LinkHost till(Protocol::Second);
+    EXPECT_EQ(till.answer(), done);
+    till.device.disconnectAll();
+    till.device.takeNumber(2);
+    EXPECT_EQ(till.answer(), done) << "another program had used the register";
 
     for (int i = 0; i < 4; ++i) till.device.misbehave("13", Fault::LoseAnswer);
     EXPECT_EQ(till.failure(), noConnection);
