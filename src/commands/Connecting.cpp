@@ -63,7 +63,7 @@ int TFiscalPrinter::onDriver(FunctionRef<void(IPrinterDriver&)> work) try {
 int TFiscalPrinter::Connect() {
     ClearResult();
     if (FConnected) return result::Success;
-    Disconnect();
+    letGo();
     return DoConnect();
 }
 
@@ -96,7 +96,7 @@ int TFiscalPrinter::WaitConnection() {
     constexpr auto pause = std::chrono::milliseconds(100);
     const Patience patience(std::chrono::milliseconds(ConnectionTimeout), pause);
     for (;;) {
-        Disconnect();
+        letGo();
         const int code = Connect();
         if (!isLinkLost(code) || !patience.again()) return code;
     }
@@ -114,6 +114,12 @@ int TFiscalPrinter::CheckConnection() {
 }
 
 int TFiscalPrinter::Disconnect() {
+    dropBegunTag();
+    return letGo();
+}
+
+// Also in the middle of a receipt, when the link has to be made anew.
+int TFiscalPrinter::letGo() {
     logger_.Debug("Disconnect");
     // Registers of the second family need a moment before they can be reached again.
     const bool waits =
@@ -196,7 +202,7 @@ bool TFiscalPrinter::disconnectIdle(std::stop_token stop) {
             if (!connection_ || !DisconnectOnIdle) return;
             logger_.Debug("On Disconnect Timer event");
             const Kept outcome(ResultCode, ResultCodeDescription, FECRInput, FECROutput);
-            Disconnect();
+            letGo();
         },
         stop);
     return done;
