@@ -253,7 +253,7 @@ class TFiscalPrinter : public TDriverState {
     // Waiting for the register
     int WaitForPrinting();  // these two wait as long as it takes
     int WaitForCheckClose();
-    int letPrinterFinish();  // the wait inside other calls, which a hanging printer must not hold up
+    int letPrinterFinish();  // inside other calls, which a hanging printer must not hold up
     int ResetECR();
 
     // Settings tables of the register
@@ -571,7 +571,7 @@ class TFiscalPrinter : public TDriverState {
     std::int32_t ICSPollPeriod = 60;   // s
     std::int32_t ServicePassword = 0;  // for registers that tell the bridge nothing without it
     std::string SbpLogin, SbpPassword, SbpINN;
-    std::chrono::milliseconds longestWait = std::chrono::seconds(60);  // of other calls, for paper
+    std::chrono::milliseconds longestWait = std::chrono::seconds(60);  // in letPrinterFinish
 
   private:
     // Sending.cpp: the road of a command

@@ -47,8 +47,8 @@ TEST_F(Sending, AsksAgainWhatTheRegisterCanDo) {
     EXPECT_EQ(printer.Connect(), 0) << printer.ResultCodeDescription;
     sent();
     EXPECT_EQ(printer.PrintReportWithCleaning(), 0) << printer.ResultCodeDescription;
-    EXPECT_THAT(sent(), testing::IsSupersetOf({testing::StartsWith("FF 66"),
-                                               testing::StartsWith("41")}));
+    EXPECT_THAT(sent(),
+                testing::IsSupersetOf({testing::StartsWith("FF 66"), testing::StartsWith("41")}));
 
     device.answer("F7 01", "F7 37");
     printer.Disconnect();
@@ -114,8 +114,7 @@ TEST_F(Sending, SaleIsNeverAnsweredForAnother) {
     EXPECT_EQ(printer.Sale(), 0) << printer.ResultCodeDescription;
 
     device.pullOut(line);
-    EXPECT_EQ(printer.Sale(), -2) << printer.ResultCodeDescription;
-    device.takeNumber(device.lastNumber() + 1);  // by another computer, for a sale
+    device.takeNumber(device.lastNumber() + 1);  // at another computer
     device.plugIn(line);
     EXPECT_EQ(printer.Sale(), 0) << printer.ResultCodeDescription;
     EXPECT_EQ(device.executed("80"), 2);

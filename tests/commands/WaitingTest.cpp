@@ -32,8 +32,8 @@ TEST_F(Waiting, EndsAtAPrinterThatHangs) {
             sent();
             EXPECT_EQ((printer.*call)(), 0) << printer.ResultCodeDescription;
             const std::vector<std::string> commands = sent();
-            EXPECT_EQ(std::ranges::count_if(
-                          commands, [&](const auto& c) { return c.starts_with(command); }),
+            EXPECT_EQ(std::ranges::count_if(commands,
+                                            [&](const auto& c) { return c.starts_with(command); }),
                       1);
             EXPECT_GT(std::ranges::count(commands, "10 1E 00 00 00"), 2);
             EXPECT_LT(commands.size(), 20u);

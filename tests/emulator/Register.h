@@ -49,13 +49,13 @@ class Register {
     ~Register();
 
     // How hosts reach it. Several connections may stand at once.
-    int listen(int port = 0);       // TCP on 127.0.0.1; gives the port, a free one for 0
-    std::string openTerminal();     // the device of a new pseudo-terminal
-    void disconnectAll();           // hosts find it gone when this returns
+    int listen(int port = 0);    // TCP on 127.0.0.1; gives the port, a free one for 0
+    std::string openTerminal();  // the device of a new pseudo-terminal
+    void disconnectAll();        // hosts find it gone when this returns
     // A serial line that can be pulled out and plugged in again, under a name of the test's choice.
     void plugIn(const std::string& device);
     void pullOut(const std::string& device);  // with all other connections
-    void speak(Protocol protocol);  // on the connections that come after
+    void speak(Protocol protocol);            // on the connections that come after
 
     void setModel(int model, int majorProtocol = 1, int minorProtocol = 14);
 
