@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <mutex>
+#include <system_error>
 
 #include "commands/AnswerLayouts.h"
 #include "commands/DriverBusy.h"
@@ -85,7 +86,7 @@ int TFiscalPrinter::send(const Command& command, bool isAuthorized) {
     if (updateIsRunning()) return setResult(result::UpdateRunning, GetRes(text::UpdateRunning));
     const std::lock_guard guard(sendLock_);
     const int code = DoSend(command.bytes(), isAuthorized);
-    if (DisconnectOnIdle) idleTimer_.Start(std::chrono::milliseconds(DisconnectOnIdleTimeout));
+    RestartIdleTime();
     return code;
 }
 
@@ -263,6 +264,7 @@ int TFiscalPrinter::HandleException(const std::exception& error) {
     logger_.Error("Handle Exception {}", error.what());
     if (dynamic_cast<const ECommError*>(&error))
         return setResult(result::NoConnection, GetRes(text::NoConnection));
+    systemFailed_ = dynamic_cast<const std::system_error*>(&error) != nullptr;
     const auto* known = dynamic_cast<const EDriverError*>(&error);
     const int code = known ? known->ErrorCode() : result::OtherFailure;
     // What has failed in the remote server is not repaired but replaced.

@@ -131,7 +131,7 @@ void TFWUpdate::restoreCash() {
     if (missing.units <= 0) return;
     driver_.Summ1 = missing;
     driver_.Check(driver_.CashIncome());
-    driver_.Check(driver_.WaitForPrinting());
+    driver_.Check(driver_.letPrinterFinish());
 }
 
 void TFWUpdate::reboot() {
