@@ -82,7 +82,7 @@ void Firmware::load(Line& line) {
 
 // True when all has arrived. Called behind the first byte of the first block.
 bool Firmware::receive(Line& line) {
-    constexpr int patience = 400, gap = 30;  // ms; a short block tells its end only by silence
+    constexpr int patience = 400, gap = 200;  // ms; a short block tells its end only by silence
     constexpr std::size_t longest = 3 + 128 + 2;
     {
         const std::lock_guard guard(mutex_);

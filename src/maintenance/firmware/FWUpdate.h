@@ -22,6 +22,7 @@ struct TUpdatePauses {
     std::chrono::milliseconds AfterXModem{30'000};
     std::chrono::milliseconds AfterXModemReboot{10'000};
     std::chrono::milliseconds SilentDFUUtil{120'000};
+    std::chrono::milliseconds SpeedChange{10'000};
     std::chrono::milliseconds SearchedByte{3'000};  // from a register that may have another speed
     std::chrono::milliseconds XModemByte{3'000};
     std::chrono::milliseconds XModemLoader{30'000};

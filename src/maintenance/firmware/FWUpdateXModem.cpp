@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "foundation/DriverError.h"
+#include "foundation/Texts.h"
 #include "maintenance/firmware/XModem.h"
 
 namespace talvex {
@@ -51,6 +52,8 @@ void TFWUpdateXModem::useLoaderSpeed() {
     if (IsError123() || driver_.ConnectionParams().BaudRate == loaderSpeed) return;
     SetBaudrate(loaderSpeed);
     driver_.Check(driver_.Connect());
+    if (driver_.ConnectionParams().BaudRate != loaderSpeed)
+        RaiseError(result::NoConnection, GetRes(text::NoConnection));
 }
 
 // The register may go on with its old firmware, and the host looks for it at its own speed.

@@ -7,7 +7,6 @@
 #include <cmath>
 #include <thread>
 
-#include "commands/Kept.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
 #include "foundation/StorageRoot.h"
@@ -170,22 +169,22 @@ void TFWUpdate::restoreSpeed() {
 
 // Changes the speed of the register's serial port, and the link's with it. What fails leaves both.
 void TFWUpdate::SetBaudrate(int code) {
-    constexpr int patience = 10'000;
     logger_.Debug("Set baudrate {}", code);
     if (driver_.Connect() != result::Success) return;
     TConnectionParams& link = driver_.ConnectionParams();
-    const Kept timeout(link.Timeout);
-    const int before = link.BaudRate;
+    const int before = link.BaudRate, timeout = link.Timeout;
     driver_.PortNumber = 0;
-    link.Timeout = patience;
+    link.Timeout = static_cast<int>(order_.Pauses.SpeedChange.count());
     link.BaudRate = code;
     const int outcome = driver_.SetExchangeParam();
+    link.Timeout = timeout;
     driver_.Disconnect();
-    // When its answer is lost, the register may have changed all the same.
-    const bool isOpen = outcome == result::NoConnection && driver_.ConnectionType == Local;
-    const bool hasChanged = isOpen ? driver_.Connect() == result::Success : outcome == 0;
-    if (!hasChanged) link.BaudRate = before;
-    if (isOpen) driver_.Disconnect();
+    if (outcome == result::Success) return;
+    // When only the answer was lost, the register has the new speed all the same.
+    const bool mayHaveChanged = outcome < 0 && driver_.ConnectionType == Local;
+    if (mayHaveChanged && driver_.Connect() == result::Success) return;
+    link.BaudRate = before;
+    driver_.Disconnect();
 }
 
 // A line that fails once must not cost a shop its settings: what is done here may be done again.

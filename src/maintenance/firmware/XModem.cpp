@@ -77,7 +77,9 @@ void TXModem::enterLoader() {
         checkCancelled();
         write(Bytes{ENQ});
         try {
-            if (readAcknowledgement() == NAK) break;
+            const std::uint8_t answer = readAcknowledgement();
+            if (answer == NAK) break;
+            if (answer == ACK) takeOldAnswer();
         } catch (const std::exception&) {
             if (attempt == tries) throw;
         }
@@ -87,6 +89,15 @@ void TXModem::enterLoader() {
     write(restart);
     // Without an answer it may be restarting all the same.
     for (int i = 0; i < answerSize && readByte(); ++i) {
+    }
+    write(Bytes{ACK});
+}
+
+// The register repeats its last answer until it is acknowledged: start, length, data, checksum.
+void TXModem::takeOldAnswer() {
+    readByte();
+    const auto length = readByte();
+    for (int i = 0; length && i <= *length && readByte(); ++i) {
     }
     write(Bytes{ACK});
 }

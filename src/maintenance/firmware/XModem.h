@@ -37,6 +37,7 @@ class TXModem {
     struct BrokenOff;
 
     void enterLoader();
+    void takeOldAnswer();
     void waitForLoader();
     void transmit(ByteView data);
     void sendBlock(std::size_t index, ByteView data);

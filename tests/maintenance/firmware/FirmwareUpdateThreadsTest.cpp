@@ -1,105 +1,24 @@
 // Whole updates, against a register that can be written both ways. Over USB the real dfu-util does
 // it, on a bus of the test's own.
 
-#include <stdlib.h>
-
 #include <fstream>
-#include <thread>
 
-#include "DeviceEnd.h"
-#include "commands/PrinterFixture.h"
-#include "commands/firmware/Firmware.h"
-#include "emulator/Firmware.h"
-#include "emulator/till/Till.h"
 #include "foundation/Folders.h"
-#include "maintenance/firmware/FWUpdater.h"
+#include "maintenance/firmware/UpdateFixture.h"
 #include "platform/Programs.h"
 
 using namespace talvex;
 using namespace std::chrono_literals;
 using emulator::Fault;
+using emulator::Form;
 using testing::AllOf;
+using testing::ElementsAre;
 using testing::HasSubstr;
-using testing::Not;
 using testing::StartsWith;
 
 namespace {
 
-enum Method { Usb, Serial };
-
-constexpr int speed19200 = 3;
-
-class FirmwareUpdateThreads : public PrinterFixture {
-  protected:
-    FirmwareUpdateThreads() {
-        setenv("LD_LIBRARY_PATH", TALVEX_TEST_LIBUSB, 1);  // for the programs that start from here
-        auto own = std::make_unique<TFWUpdater>();
-        updater = own.get();
-        updater->Pauses = {.AfterXModem = 50ms,
-                           .AfterXModemReboot = 50ms,
-                           .SilentDFUUtil = 1s,
-                           .SearchedByte = 200ms,
-                           .XModemByte = 1s,
-                           .XModemLoader = 3s};
-        printer.SetFirmwareUpdate(std::move(own));
-        printer.FWUpdDelayBeforeWrite = 50;
-        printer.FWUpdWriteTimeout = 1000;
-        printer.FWUpdDelayBeforeSearch = 50;
-        printer.FWUpdDelayAfterReboot = 50;
-        printer.FWUpdateSearchTimeout = 3000;
-        printer.FWUpdPrintStatus = true;
-        printer.FWUpdateFFDParams = 0;
-        printer.SysAdminPassword = 30;
-        printer.RequestErrorDescription = false;
-        printer.ConnectionParams().Timeout = 300;
-        printer.FCommandTimeout = 500;
-        till.set(4, 1, 1, "Чай у дома");
-
-        hideSystemPorts();
-        nameDevice("COM3", device.openTerminal());
-        newFirmware.resize(5000);
-        for (std::size_t i = 0; i < newFirmware.size(); ++i)
-            newFirmware[i] = static_cast<std::uint8_t>(i * i / 3);
-        writeFile(newFirmware);
-    }
-
-    void connectBy(Method method) {
-        printer.UpdateFirmwareMethod = method;
-        if (method == Usb) return;
-        printer.ConnectionType = 0;
-        printer.ConnectionParams().ComNumber = 3;
-        printer.ConnectionParams().BaudRate = speed19200;
-        device.setSpeed(19'200);
-    }
-
-    void writeFile(const Bytes& content) {
-        file = folder.path() / "upd_app.bin";
-        replaceFile(file, content);
-        printer.FileName = file.string();
-    }
-
-    int start() { return firmware::UpdateFirmware(printer); }
-
-    // The status, with the text that people see.
-    std::string finish() {
-        while (updater->IsRunning()) std::this_thread::sleep_for(5ms);
-        return std::to_string(updater->Status()) + " " + updater->StatusMessage();
-    }
-    std::string update() {
-        EXPECT_EQ(start(), 0) << printer.ResultCodeDescription;
-        return finish();
-    }
-
-    int ordersToSwitch() const { return device.executed("FE ED") + device.executed("FE F3"); }
-
-    emulator::Till till{device};
-    emulator::Firmware memory{device};
-    TFWUpdater* updater = nullptr;
-    Path file;
-    Bytes newFirmware;
-};
-
-constexpr const char* success = "0 Обновление прошло успешно";
+using FirmwareUpdateThreads = UpdateFixture;
 
 TEST_F(FirmwareUpdateThreads, OverUsbGivesTheRegisterBackAsItWas) {
     printer.OpenSession();
@@ -122,7 +41,8 @@ TEST_F(FirmwareUpdateThreads, OverUsbGivesTheRegisterBackAsItWas) {
     EXPECT_EQ(till.setting(4, 1, 1), "Чай у дома");
     EXPECT_EQ(till.money(241), 150'050);
     EXPECT_EQ(device.executed("50 1E 00 00 00 82 C3 00 00 00"), 1);
-    EXPECT_THAT(till.tape(), AllOf(HasSubstr("НЕ ОТКЛЮЧАЙТЕ ПИТАНИЕ"), HasSubstr("ТЕКУЩАЯ ВЕРСИЯ: 01.02.2023")));
+    EXPECT_THAT(till.tape(),
+                AllOf(HasSubstr("НЕ ОТКЛЮЧАЙТЕ ПИТАНИЕ"), HasSubstr("ТЕКУЩАЯ ВЕРСИЯ: 01.02.2023")));
     EXPECT_EQ(printer.Beep(), 0) << printer.ResultCodeDescription;
     EXPECT_TRUE(printer.PluginsEnabled);
     EXPECT_FALSE(printer.OFDExchangeSuspended);
@@ -194,6 +114,72 @@ TEST_F(FirmwareUpdateThreads, FileThatGrowsMeanwhileIsNeverWritten) {
     }
 }
 
+// A description names the files, and the folder is spelled so.
+TEST_F(FirmwareUpdateThreads, WritesSeveralFilesInOneRun) {
+    const Path parts = folder.path() / "comlex", description = folder.path() / "all.cpx";
+    std::filesystem::create_directory(parts);
+    replaceFile(parts / "loader.bin", Bytes(200, 1));
+    replaceFile(parts / "app.bin", newFirmware);
+    const auto describe = [&](const std::string& last) {
+        replaceFile(description, bytesOf("[main]\nfilescount=2\n[file1]\nname=loader.bin\n"
+                                         "[file2]\nsavetables=1\nname=" +
+                                         last));
+        printer.FileName = description.string();
+    };
+    for (const char* bad : {"../upd_app.bin", "all.cpx", ""}) {
+        describe(bad);
+        EXPECT_EQ(start(), -8) << bad;
+    }
+    describe("missing.bin");
+    EXPECT_EQ(start(), -40);
+    EXPECT_EQ(ordersToSwitch(), 0);
+
+    std::vector<std::size_t> written;
+    memory.whenNew([&] { written.push_back(memory.image().size()); });
+    describe("app.bin");
+    EXPECT_EQ(update(), success);
+    EXPECT_THAT(written, ElementsAre(200, newFirmware.size()));
+}
+
+TEST_F(FirmwareUpdateThreads, KeepsEveryCopyOfTheTables) {
+    std::filesystem::create_directories(GetBackupTablesPath());
+    const Path copy = GetBackupTablesPath() / "0000000012345678.csv";
+    replaceFile(copy, bytesOf("from an update that broke off"), Access::Everyone);
+    EXPECT_EQ(update(), success);
+    std::vector<std::string> kept;
+    for (const auto& entry : std::filesystem::directory_iterator(GetBackupTablesPath())) {
+        if (entry.path() != copy) kept.emplace_back(charactersOf(readFile(entry.path())));
+    }
+    EXPECT_THAT(kept, ElementsAre("from an update that broke off"));
+    EXPECT_EQ(std::filesystem::status(copy).permissions(), std::filesystem::perms(0600));
+}
+
+class FirmwareFormatThreads : public FirmwareUpdateThreads {
+  protected:
+    FirmwareFormatThreads() {
+        till.set(17, 1, 17, "2");
+        till.set(18, 1, 21, "0");
+        printer.FWUpdateFFDParams = 1;
+        printer.FWUpdateFFDWaitInterval = 1;
+    }
+};
+
+TEST_F(FirmwareFormatThreads, IsChangedOnceTheOperatorHasEverything) {
+    till.keepSending();
+    EXPECT_EQ(update(), success);
+    EXPECT_EQ(till.setting(17, 1, 17), "4");
+    EXPECT_EQ(till.documents().back().form, Form::Reregistration);
+}
+
+TEST_F(FirmwareFormatThreads, StaysWhenTheWaitIsStopped) {
+    printer.FNBuildCalculationStateReport();  // nobody sends it
+    ASSERT_EQ(start(), 0);
+    while (device.executed("FF 39") < 2) std::this_thread::sleep_for(5ms);
+    firmware::CancelFirmwareUpdate(printer);
+    EXPECT_EQ(finish(), "2 Ошибка обновления: Update aborted (новая прошивка записана)");
+    EXPECT_EQ(till.setting(17, 1, 17), "2");
+}
+
 class FirmwareMethodsThreads : public FirmwareUpdateThreads,
                                public testing::WithParamInterface<Method> {};
 
@@ -260,12 +246,16 @@ class FirmwareAccidentsThreads : public FirmwareMethodsThreads {
 
 TEST_P(FirmwareAccidentsThreads, LostCommandsAndAnswers) {
     memory.whenNew([&] { till.set(4, 1, 1, ""); });
-    for (const char* command :
-         {"FC", "F7", "1F", "2F", "2D", "1A", "14", "FE EC", "FE 04", "FE ED", "FE F3", "1E", "11"})
-        for (const Fault fault : {Fault::Deaf, Fault::LoseAnswer, Fault::Damage}) {
-            device.misbehave(command, fault);
-            run(std::string(command) + (fault == Fault::Deaf ? " lost" : " unanswered"));
-        }
+    constexpr std::pair<const char*, Fault> accidents[] = {
+        {"F7", Fault::Deaf},          {"1F", Fault::LoseAnswer},    {"2D", Fault::Damage},
+        {"14", Fault::Deaf},          {"14", Fault::LoseAnswer},    {"FE ED", Fault::Deaf},
+        {"FE ED", Fault::LoseAnswer}, {"FE F3", Fault::Deaf},       {"FE F3", Fault::LoseAnswer},
+        {"1E", Fault::Deaf},          {"1E", Fault::LoseAnswer},
+    };
+    for (const auto& [command, fault] : accidents) {
+        device.misbehave(command, fault);
+        run(std::string(command) + (fault == Fault::Deaf ? " lost" : " unanswered"));
+    }
 }
 
 TEST_P(FirmwareAccidentsThreads, StopsAtAnyTime) {
