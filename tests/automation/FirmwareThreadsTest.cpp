@@ -55,16 +55,16 @@ class FirmwareHostThreads : public Host {
 };
 
 TEST_F(FirmwareHostThreads, AsksHowFarItIs) {
+    const Path log = folder.path() / "log.txt";
+    driver->Set_ComLogFile(String(log.string()).get());
     driver->Set_LogOn(VARIANT_TRUE);
     EXPECT_EQ(call(&ITalvex48::UpdateFirmware), 0) << resultText();
     while (number(&ITalvex48::Get_UpdateFirmwareStatus) == 1) std::this_thread::sleep_for(5ms);
     EXPECT_EQ(number(&ITalvex48::Get_UpdateFirmwareStatus), 0);
     EXPECT_EQ(text(&ITalvex48::Get_UpdateFirmwareStatusMessage), "Обновление прошло успешно");
     EXPECT_EQ(memory.image(), newFirmware);
-    const std::string log = text(&ITalvex::Get_ComLogFile);
     driver->Set_LogOn(VARIANT_FALSE);
-    EXPECT_THAT(std::string(charactersOf(readFile(log))),
-                Not(HasSubstr("UpdateFirmwareStatus")));
+    EXPECT_THAT(std::string(charactersOf(readFile(log))), Not(HasSubstr("UpdateFirmwareStatus")));
 }
 
 TEST_F(FirmwareHostThreads, MayLeaveAtAnyTime) {

@@ -139,7 +139,6 @@ void TFWUpdate::reboot() {
     driver_.Check(driver_.RebootKKT());
     driver_.Disconnect();
     Delay(pauseAfterReboot());
-    useHostLink();
 }
 
 // The register has restarted with its new firmware.

@@ -89,6 +89,7 @@ class TFWUpdate {
 
     // Rediscovery.cpp
     void useHostLink();
+    bool isHostLink() const;
     void DiscoverDevice();
     bool isFound();
     bool isFoundOnPorts();

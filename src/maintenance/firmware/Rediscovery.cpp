@@ -35,6 +35,13 @@ void TFWUpdate::useHostLink() {
     driver_.ConnectionType = order_.HostConnection;
 }
 
+bool TFWUpdate::isHostLink() const {
+    const TConnectionParams &now = driver_.ConnectionParams(), &host = order_.HostLink;
+    return driver_.ConnectionType == order_.HostConnection && now.ComNumber == host.ComNumber &&
+           now.BaudRate == host.BaudRate && now.GetHost() == host.GetHost() &&
+           now.TCPPort == host.TCPPort;
+}
+
 // A register that is still starting has some time for it.
 void TFWUpdate::find() {
     order_.ShowStatus("Обновление прошивки: Поиск устройства");
@@ -52,11 +59,17 @@ void TFWUpdate::find() {
 
 void TFWUpdate::DiscoverDevice() {
     constexpr int slowSpeed = 1, networkPort = 7778;
+    const int patience = static_cast<int>(order_.Pauses.SearchedByte.count());
     TConnectionParams& link = driver_.ConnectionParams();
     logger_.Debug("DiscoverDevice {}", serialNumber_);
-    link.Timeout = static_cast<int>(order_.Pauses.SearchedByte.count());
     logger_.Debug("Try to find at same params");
+    link.Timeout = patience;
     if (isFound()) return;
+    if (!isHostLink()) {
+        useHostLink();
+        link.Timeout = patience;
+        if (isFound()) return;
+    }
 
     driver_.Disconnect();
     if (driver_.ConnectionType == Local && link.BaudRate != slowSpeed) {
@@ -195,7 +208,7 @@ void TFWUpdate::insist(FunctionRef<void()> step) {
         } catch (const EDriverError& error) {
             if (error.ErrorCode() > 0 || attempt == tries) throw;  // refused once, refused again
             logger_.Error("{}", error.what());
-            useHostLink();
+            driver_.Disconnect();
             find();
         }
 }
