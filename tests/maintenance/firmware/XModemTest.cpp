@@ -59,6 +59,54 @@ TEST_F(XModem, SaysExactlyThis) {
                         " E8 0A\n01 02 FD 80 91 88\n04\n");
 }
 
+// A serial line between two pseudo-terminals, on which bytes take their time.
+class Cable {
+  public:
+    Cable(const DeviceEnd& one, const std::string& other)
+        : other_(open(other.c_str(), O_RDWR | O_NOCTTY | O_CLOEXEC)),
+          thread_([this, one = one.descriptor()](const std::stop_token& stop) {
+              applySettings(other_.get(), {});
+              while (!stop.stop_requested()) {
+                  pass(one, other_.get());
+                  pass(other_.get(), one);
+              }
+          }) {}
+
+  private:
+    static void pass(int from, int to) {
+        pollfd item = {from, POLLIN, 0};
+        if (poll(&item, 1, 1) <= 0) return;
+        char bytes[256];
+        const ssize_t count = read(from, bytes, sizeof bytes);
+        std::this_thread::sleep_for(std::chrono::milliseconds(2));
+        EXPECT_EQ(write(to, bytes, std::max<ssize_t>(count, 0)), std::max<ssize_t>(count, 0));
+    }
+
+    Descriptor other_;
+    std::jthread thread_;
+};
+
+// A program that others have written takes the same transfer, as long as all blocks are whole.
+TEST_F(XModem, IsWhatOtherProgramsUnderstand) {
+    const Terminal driversEnd("COM4");
+    Terminal registersEnd;
+    const Cable cable(driversEnd, registersEnd.path());
+    transfer.PortNumber = 4;
+    const Bytes file = numbers(128 * 50);
+    const Path received = folder.path() / "received";
+    std::jthread receiver([&] {
+        EXPECT_EQ(registersEnd.receive(1), Bytes{0x05});
+        registersEnd.send({0x15});
+        registersEnd.receive(9);
+        registersEnd.send({6, 2, 2, 0xFE, 0, 0xFC});
+        EXPECT_EQ(registersEnd.receive(1), Bytes{0x06});
+        registersEnd.handTo({"/usr/bin/rx", "-q", "-U", "-c", received.string()});
+    });
+    EXPECT_EQ(failure(file), "");
+    receiver.join();
+    EXPECT_EQ(readFile(received), file);
+}
+
 struct BadLine {
     const char* name;
     char who;      // whose bytes
