@@ -22,6 +22,9 @@ namespace talvex {
 // of passwords is chosen.
 enum class Shown { Plainly, Unsigned, Date, Secret, FieldValue, NameOnly, Nothing };
 
+class TCashControl;
+struct TCashParam;
+
 class TVXTalvex final : public TActiveXControl1C<ITalvex49, ITableWriter> {
   public:
     static HRESULT create(const IID& iid, void** object);
@@ -68,6 +71,7 @@ class TVXTalvex final : public TActiveXControl1C<ITalvex49, ITableWriter> {
     HRESULT failure(const char* name, const std::exception& error);
 
     TFiscalPrinter driver_;
+    TCashControl& cashControl_;
 };
 
 }  // namespace talvex
