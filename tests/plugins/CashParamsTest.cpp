@@ -22,7 +22,6 @@ class CashParams : public testing::Test {
         const std::string command =
             std::string(TALVEX_SHOW_RESOURCE) + " " + file.string() + " " + text.string();
         EXPECT_EQ(std::system(command.c_str()), 0);
-        system(("cp " + text.string() + " /tmp/x.txt").c_str());
         return std::string(charactersOf(readFile(text)));
     }
 

@@ -12,6 +12,28 @@
 
 namespace talvex {
 
+namespace {
+
+// The register's mode and shift as the host last heard of them. A receipt that was open when the
+// export asked would still look open to the host that has just closed it.
+class HeardState {
+  public:
+    explicit HeardState(TFiscalPrinter& driver)
+        : driver_(driver), mode_(driver.FullECRMode), memoryFlags_(driver.FFMFlags) {}
+    ~HeardState() {
+        driver_.SetECRMode(mode_);
+        driver_.SetFMFlags(memoryFlags_);
+    }
+    HeardState(const HeardState&) = delete;
+    HeardState& operator=(const HeardState&) = delete;
+
+  private:
+    TFiscalPrinter& driver_;
+    const std::uint8_t mode_, memoryFlags_;
+};
+
+}  // namespace
+
 DATE computerTime() { return toDate(localNow().time).value_or(0); }
 
 TCashControl::TCashControl(TFiscalPrinter& driver, LocalClock now)
@@ -58,6 +80,7 @@ void TCashControl::AfterCommand(std::uint16_t command) {
 }
 
 void TCashControl::hook(std::uint16_t command, void (TCashProtocol::*report)(std::uint16_t)) {
+    const HeardState heard(driver_);
     const Kept inHook(isInHook_);
     isInHook_ = true;
     const TCashParam& param = Params.GetCurrentParam(driver_.ConnectionParams().ComNumber);
