@@ -64,6 +64,9 @@ const AnswerLayout* moreTotals(const Printer& printer, const Answer&) {
     return printer.AsksForAllTotals() ? &layout : nullptr;
 }
 
+// 0xFFF2: the host's data, answered with other data
+constexpr AnswerField longData[] = {{0, rest, raw<&Printer::FLongData>}};
+
 constexpr AnswerLayout layouts[] = {
     {.first = 0x01, .least = 2, .fields = dumpSize},
     {.first = 0x02, .least = 4, .fields = dumpBlock, .special = dumpData},
@@ -74,6 +77,7 @@ constexpr AnswerLayout layouts[] = {
     {.first = 0xFEEC, .least = 4, .fields = loaderVersion},
     {.first = 0xFEF2, .least = 5, .fields = ping},
     {.first = 0xFEF4, .least = 32, .more = moreTotals, .fields = totals, .carriesSums = true},
+    {.first = 0xFFF2, .fields = longData},
 };
 
 }  // namespace
