@@ -2,8 +2,8 @@
 #pragma once
 
 #include "commands/PrinterFixture.h"
+#include "emulator/Receiver.h"
 #include "emulator/till/Till.h"
-#include "plugins/Receiver.h"
 #include "plugins/receipt_export/CashControl.h"
 
 class ExportFixture : public PrinterFixture {
@@ -44,7 +44,7 @@ class ExportFixture : public PrinterFixture {
     }
 
     emulator::Till till{device};
-    Receiver receiver;
+    emulator::Receiver receiver;
     talvex::TCashControl* exporter = nullptr;
     talvex::DATE now = 45'382 + (9 * 3600 + 5 * 60 + 7) / 86'400.0;
 };

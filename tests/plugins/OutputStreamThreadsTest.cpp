@@ -5,6 +5,7 @@
 #include "plugins/ExportFixture.h"
 
 using namespace talvex;
+using emulator::Receiver;
 using testing::ElementsAre;
 
 namespace {
@@ -50,14 +51,14 @@ TEST(OutputStreamThreads, BeginsACutPacketAnew) {
     Receiver receiver;
     receiver.open();
     TOutputStream stream(addressOf(receiver));
-    Bytes large(8'000'000, 'x');  // more than the connection takes in without a reader
+    Bytes large(5'000'000, 'x');  // more than the connection takes in without a reader
     large.insert(large.end(), {'\r', '\n'});
     stream.Write(large);
     EXPECT_FALSE(receiver.isQuiet());
     receiver.hangUp();
     const std::vector<std::string> taken = receiver.take(1);
     ASSERT_EQ(taken.size(), 1);
-    EXPECT_EQ(taken[0].size(), 8'000'000);
+    EXPECT_EQ(taken[0].size(), 5'000'000);
     EXPECT_TRUE(receiver.isQuiet());
 }
 

@@ -1,4 +1,4 @@
-#include "plugins/Receiver.h"
+#include "emulator/Receiver.h"
 
 #include <arpa/inet.h>
 #include <iconv.h>
@@ -8,6 +8,8 @@
 
 #include <cstdio>
 #include <stdexcept>
+
+namespace emulator {
 
 namespace {
 
@@ -116,3 +118,5 @@ std::string Receiver::lines(std::size_t count) {
 }
 
 bool Receiver::isQuiet() { return data_.empty() && !read(100); }
+
+}  // namespace emulator

@@ -7,6 +7,8 @@
 #include <string>
 #include <vector>
 
+namespace emulator {
+
 class Receiver {
   public:
     enum class Kind { Tcp, Udp };
@@ -33,3 +35,5 @@ class Receiver {
     int socket_, connection_ = -1;
     std::string data_;
 };
+
+}  // namespace emulator
