@@ -232,6 +232,7 @@ class TFiscalPrinter : public TDriverState {
     TPrinterModel& KnownModel() { return printerModel_; }  // the defaults while none is known
     const TPrinterModel& KnownModel() const { return printerModel_; }
     void NoteSerialNumber(const std::string& value);
+    const std::string& KnownSerialNumber() const { return knownSerialNumber_; }
     int GetModel();
     std::uint16_t GetFlagsFR();
     int GetSummFactor();

@@ -6,12 +6,12 @@
 #include <mutex>
 
 #include "commands/FiscalPrinter.h"
-#include "commands/RegistryLock.h"
 #include "commands/SettingsTable.h"
 #include "foundation/DriverError.h"
 #include "foundation/StorageRoot.h"
 #include "foundation/Texts.h"
 #include "foundation/Version.h"
+#include "platform/NamedLock.h"
 
 namespace talvex {
 
@@ -19,6 +19,9 @@ namespace {
 
 constexpr std::string_view root = "\\SOFTWARE\\Veltaria\\Talvex\\";
 constexpr std::string_view driverKey = "\\SOFTWARE\\Veltaria\\Talvex\\Param";
+
+// Settings are read and written by one driver object at a time, whatever process it lives in.
+NamedLock registryLock() { return NamedLock("FiscalPrinterRegistryLock"); }
 
 SettingsRoot storageRoot() { return GetRegRootKey(GetStorageType()); }
 

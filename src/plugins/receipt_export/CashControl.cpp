@@ -2,10 +2,7 @@
 
 #include <fmt/format.h>
 
-#include <mutex>
-
 #include "commands/Kept.h"
-#include "commands/RegistryLock.h"
 #include "foundation/Log.h"
 #include "foundation/Text.h"
 #include "platform/Machine.h"
@@ -126,11 +123,8 @@ int TCashControl::Close() {
 }
 
 int TCashControl::Reload() {
-    return driver_.guarded([this] {
-        NamedLock lock = registryLock();
-        const std::lock_guard guard(lock);
-        Params.Load();
-    });
+    Params.Load();
+    return driver_.ClearResult();
 }
 
 std::string TCashControl::GetProtocolNames() const {

@@ -82,12 +82,12 @@ void TCashFrameProtocol::report() {
         case Act::OpenReceipt:
             // Always a new one: the last one's closing may have lost its answer.
             if (isReceiptOpen_ && isDone()) endReceipt();
-            return beginUnseenReceipt();
+            return openReceipt();
         case Act::Item:
         case Act::FiscalItem:
             return addItem();
         case Act::Storno:
-            beginUnseenReceipt();
+            openReceipt();
             return addGoods(ItemDeleted, command_.text);
         case Act::Discount:
             if (isDone()) fields_.DiscountAmount.units += sum.units;
@@ -146,7 +146,7 @@ void TCashFrameProtocol::beginDocument() {
     add(DocumentBegins);
 }
 
-void TCashFrameProtocol::beginUnseenReceipt() {
+void TCashFrameProtocol::openReceipt() {
     if (!isReceiptOpen_ && isDone()) beginDocument();
 }
 
@@ -170,7 +170,7 @@ void TCashFrameProtocol::addItem() {
     const std::int64_t line = header + Params.WareNameLineNumber;
     const bool isPrinted = line > 0 && line <= std::ssize(printedLines_);
     if (Params.UseTextAsWareName && isPrinted) name = printedLines_[line - 1];
-    beginUnseenReceipt();
+    openReceipt();
     addGoods(ItemAdded, name);
     if (isDone()) printedLines_.clear();
 }

@@ -25,7 +25,7 @@ class TCashFrameProtocol : public TCashProtocol {
     void noteStatus();
     std::string documentType() const;
     void beginDocument();
-    void beginUnseenReceipt();  // one that an item has opened
+    void openReceipt();  // unless it is open
     void endReceipt();
 
     void addText();

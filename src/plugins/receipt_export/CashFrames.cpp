@@ -86,8 +86,8 @@ struct Reader {
     std::size_t next = 0;
 
     const std::string& text() { return texts.at(next++); }
-    double number() {
-        const auto number = textToNumber(text());
+    template <class Number>
+    Number known(std::optional<Number> number) {
         if (!number) throw std::runtime_error("'" + texts[next - 1] + "' is not a valid number");
         return *number;
     }
@@ -97,10 +97,12 @@ struct Reader {
     void operator()(EventID) { ++next; }
     void operator()(std::string TCashFieldsRec::*field) { params.*field = text(); }
     void operator()(Quoted quoted) { params.*quoted.field = text(); }
-    void operator()(int TCashFieldsRec::*field) { params.*field = static_cast<int>(number()); }
+    void operator()(int TCashFieldsRec::*field) {
+        params.*field = static_cast<int>(known(textToInteger(text())));
+    }
     void operator()(Currency TCashFieldsRec::*field) { params.*field = StrToCurrency(text()); }
     void operator()(TQuantity TCashFieldsRec::*field) {
-        params.*field = {std::llround(number() * 1000)};
+        params.*field = {std::llround(known(textToNumber(text())) * 1000)};
     }
     void operator()(AsAmount quantity) { (*this)(quantity.field); }
     void operator()(TMoment TCashFieldsRec::*field) { params.*field = momentIn(text()); }

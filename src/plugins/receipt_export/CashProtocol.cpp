@@ -45,15 +45,18 @@ ReportedCommand::ReportedCommand(TFiscalPrinter& driver, std::uint16_t command)
     if (isFiscal && driver.Summ1Enabled) sum = {driver.ToMoneyUnits(driver.Summ1) * perUnit};
 }
 
-void TCashProtocol::BeforeCommand(std::uint16_t command) {
+void TCashProtocol::begin(std::uint16_t command) {
     isLinkLost_ = false;
     command_ = {driver_, command};
+}
+
+void TCashProtocol::BeforeCommand(std::uint16_t command) {
+    begin(command);
     before();
 }
 
 void TCashProtocol::AfterCommand(std::uint16_t command) {
-    isLinkLost_ = false;
-    command_ = {driver_, command};
+    begin(command);
     const bool renames = command_.act == Act::WriteTable && command_.result == result::Success &&
                          driver_.TableNumber == table::Passwords &&
                          driver_.FieldNumber == nameField;
@@ -71,6 +74,8 @@ bool TCashProtocol::ask(int (TFiscalPrinter::*question)()) {
 std::string TCashProtocol::GetOperatorName(int number) {
     constexpr int operators = 30;
     if (number < 1 || number > operators) return {};
+    if (serialNumber_ != driver_.KnownSerialNumber()) operatorNames_.clear();
+    serialNumber_ = driver_.KnownSerialNumber();
     if (const auto known = operatorNames_.find(number); known != operatorNames_.end())
         return known->second;
     const Kept password(driver_.FPassword, driver_.FPassw);

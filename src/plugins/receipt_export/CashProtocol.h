@@ -70,7 +70,10 @@ class TCashProtocol {
     ReportedCommand command_;
 
   private:
+    void begin(std::uint16_t command);
+
     bool isLinkLost_ = false;
+    std::string serialNumber_;  // of the register whose operators these are
     std::map<int, std::string> operatorNames_;
 };
 

@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
-#include <numeric>
 
 #include "foundation/BinUtils.h"
 #include "foundation/DriverError.h"
@@ -147,13 +146,10 @@ void TPosControlProtocol::addClosing() {
     const double percent = command_.discount;
     add(command_.text);
 
-    Currency total;
-    if (!total_) {
-        for (const Currency payment : payments) total.units += payment.units;
-        total.units -= command_.change.units;
-    } else {
-        total = *total_;
-    }
+    // What was kept of the money, unless the register has told the total.
+    Currency total{-command_.change.units};
+    for (const Currency payment : payments) total.units += payment.units;
+    if (total_) total = *total_;
     if (total_ && std::abs(percent) >= least) {
         add("ВСЕГО", sumText(total));
         constexpr int perKopeck = 100;
