@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <mutex>
+#include <system_error>
 
 #include "commands/AnswerLayouts.h"
 #include "commands/DriverBusy.h"
@@ -82,16 +83,16 @@ int TFiscalPrinter::Send(const Command& command) { return send(command, false); 
 
 int TFiscalPrinter::send(const Command& command, bool isAuthorized) {
     if (command.failure()) return HandleException(*command.failure());
-    if (firmwareUpdate_ && firmwareUpdate_->IsRunning())
-        return setResult(result::UpdateRunning, GetRes(text::UpdateRunning));
+    if (updateIsRunning()) return setResult(result::UpdateRunning, GetRes(text::UpdateRunning));
     const std::lock_guard guard(sendLock_);
     const int code = DoSend(command.bytes(), isAuthorized);
-    if (DisconnectOnIdle) idleTimer_.Start(std::chrono::milliseconds(DisconnectOnIdleTimeout));
+    RestartIdleTime();
     return code;
 }
 
 Bytes TFiscalPrinter::Execute(const Command& command) {
     if (command.failure()) throw *command.failure();
+    if (updateIsRunning()) RaiseError(result::UpdateRunning, GetRes(text::UpdateRunning));
     const std::lock_guard guard(sendLock_);
     const DriverBusy busy;
     TCommandRec record = announce(command.bytes());
@@ -264,6 +265,7 @@ int TFiscalPrinter::HandleException(const std::exception& error) {
     logger_.Error("Handle Exception {}", error.what());
     if (dynamic_cast<const ECommError*>(&error))
         return setResult(result::NoConnection, GetRes(text::NoConnection));
+    systemFailed_ = dynamic_cast<const std::system_error*>(&error) != nullptr;
     const auto* known = dynamic_cast<const EDriverError*>(&error);
     const int code = known ? known->ErrorCode() : result::OtherFailure;
     // What has failed in the remote server is not repaired but replaced.
@@ -310,7 +312,8 @@ int TFiscalPrinter::RestoreState() {
 }
 
 void TFiscalPrinter::keepHostValues(FunctionRef<void()> work) {
-    const Kept kept(static_cast<CopiedState&>(*this), savedState_, FRxData, fieldMin_, fieldMax_);
+    const Kept kept(static_cast<CopiedState&>(*this), savedState_, FRxData, fieldMin_, fieldMax_,
+                    systemFailed_);
     work();
 }
 
