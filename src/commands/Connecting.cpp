@@ -62,7 +62,7 @@ int TFiscalPrinter::Connect() {
     ClearResult();
     if (FConnected) return result::Success;
     Disconnect();
-    return DoConnect();
+    return explainFailure(DoConnect());
 }
 
 int TFiscalPrinter::DoConnect() {
