@@ -25,6 +25,7 @@ inline constexpr std::string_view NoDialogs =
     "Окно не может быть показано: программа окон драйвера не установлена";
 inline constexpr std::string_view RemoteFailure = "Ошибка подключения";
 inline constexpr std::string_view ResetFailed = "Не удалось сбросить ККМ";
+inline constexpr std::string_view ItemIsInReceipt = "Товар уже в чеке. %s";
 inline constexpr std::string_view UnknownTag = "Неизвестный тег";
 inline constexpr std::string_view FileNotFound = "Файл не найден";
 inline constexpr std::string_view DocumentNotFound = "Документ не найден";
@@ -44,6 +45,7 @@ inline constexpr std::string_view WriteParamsFailed = "Ошибка записи
 inline constexpr std::string_view ReadDevicesFailed = "Ошибка чтения устройств из реестра: ";
 inline constexpr std::string_view WriteDevicesFailed = "Ошибка записи устройств в реестр: ";
 inline constexpr std::string_view ErrorTextFailed = "Ошибка запроса описания ошибки";
+inline constexpr std::string_view CloudSendFailed = "Ошибка отправки документа: ";
 inline constexpr std::string_view ConnectionNotSupported = "Не  поддерживается";
 inline constexpr std::string_view Searching = "идет поиск...";
 inline constexpr std::string_view NothingFound = "не найдено";
