@@ -5,6 +5,7 @@
 
 #include "emulator/till/Clock.h"
 #include "emulator/till/Counters.h"
+#include "emulator/till/Graphics.h"
 #include "emulator/till/Storage.h"
 #include "emulator/till/Tape.h"
 
@@ -25,6 +26,7 @@ struct State {
     Tables tables;
     Counters counters;
     Tape tape;
+    Graphics graphics;
     Storage storage;
     bool keepsSending = false;
     Shift shift;
