@@ -408,7 +408,7 @@ class TFiscalPrinter : public TDriverState {
     int ReadReportBufferLine();
     int ClearReportBuffer();
 
-    // Older hosts ask for a control journal, which no register has any more.
+    // A control journal that no register keeps; older hosts still ask for it.
     int JournalInit() { return ClearResult(); }
     int JournalClear() { return ClearResult(); }
     int JournalGetRow() { return 0; }  // and the last result stays

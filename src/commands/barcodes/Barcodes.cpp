@@ -151,15 +151,15 @@ int PrintBarCode(TFiscalPrinter& p) {
 
 int PrintBarcodeUsingPrinter(TFiscalPrinter& p) try {
     constexpr std::size_t most = 48;
-    const Command command = p.Cmd(0xCB)
-                                .Password()
-                                .Byte(p.LineNumber)
-                                .Byte(p.BarWidth)
-                                .Byte(p.HRIPosition)
-                                .Byte(p.FontType)
-                                .Byte(p.BarcodeType);
+    Command command = p.Cmd(0xCB)
+                          .Password()
+                          .Byte(p.LineNumber)
+                          .Byte(p.BarWidth)
+                          .Byte(p.HRIPosition)
+                          .Byte(p.FontType)
+                          .Byte(p.BarcodeType);
     if (command.failure()) return p.Send(command);
-    return p.Send(Command(command).Data(dataOf(std::string(left(p.BarCode, most)))));
+    return p.Send(command.Data(dataOf(std::string(left(p.BarCode, most)))));
 } catch (const std::exception& error) {
     return p.HandleException(error);
 }

@@ -44,6 +44,11 @@ TEST_F(Fonts, LineLengthOfASilentRegisterIsAnError) {
 }
 
 TEST_F(Fonts, DefaultFontIsASetting) {
+    for (const auto& [setting, font] : {std::pair{"2", 2}, {"0", 1}}) {
+        till.set(8, 1, 23, setting);
+        EXPECT_EQ(printer.ReadDefaultFont(), font);
+        printer.Disconnect();
+    }
     device.answer("2E", "2E 5E");
     EXPECT_EQ(printer.ReadDefaultFont(), 1) << "the register has no such setting";
     sent();
