@@ -44,8 +44,8 @@ TEST_F(Fonts, LineLengthOfASilentRegisterIsAnError) {
 }
 
 TEST_F(Fonts, DefaultFontIsASetting) {
-    for (const auto& [setting, font] : {std::pair{"2", 2}, {"0", 1}}) {
-        till.set(8, 1, 23, setting);
+    for (const auto& [setting, font] : {std::pair{"1F 00 02", 2}, {"1F 00 00", 1}}) {
+        device.answer("1F 1D000000 08 0100 17", setting);
         EXPECT_EQ(printer.ReadDefaultFont(), font);
         printer.Disconnect();
     }
