@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <chrono>
-#include <mutex>
 #include <thread>
 
 #include "commands/FiscalPrinter.h"
@@ -234,8 +233,6 @@ int LoadAndPrint2DBarcode(TFiscalPrinter& p) try {
     Command command =
         begin2DBarcode(p).Number(static_cast<std::int64_t>(data.size()), 2).Number(firstBlock, 1);
     if (end2DBarcode(p, command).failure()) return p.Send(command);
-    // Nobody else may fill the register's buffer meanwhile.
-    const std::lock_guard guard(p.SendLock());
     if (const int code = p.LoadBarcodeData(barcodeBlocks, data)) return code;
     return sendWhenPrinted(p, command);
 } catch (const std::exception& error) {
