@@ -8,6 +8,7 @@ namespace emulator {
 namespace {
 
 constexpr std::size_t storedLength = 40;
+constexpr int barcodeBlocks = 0;  // the type of loaded blocks that hold what a barcode says
 
 std::vector<bool> dotsOf(const Bytes& line, bool lowestBitFirst, std::size_t scale = 1) {
     std::vector<bool> dots;
@@ -101,8 +102,8 @@ void printText(State& state, Fields& fields, Bytes&) {
 void printLoaded(State& state, Fields& fields, Bytes&) {
     fields.take(1);
     const std::size_t length = fields.number(2);
-    if (length == 0 || length > state.loaded.size()) throw Refusal::Parameters;
-    Bytes data = state.loaded;
+    if (length == 0 || length > state.loaded[barcodeBlocks].size()) throw Refusal::Parameters;
+    Bytes data = state.loaded[barcodeBlocks];
     data.resize(length);
     state.tape.line("[" + textOf(data, Letters::Till) + "]");
 }
