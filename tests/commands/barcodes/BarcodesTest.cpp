@@ -164,7 +164,7 @@ TEST_F(Barcodes, CommandsCarryTheirProperties) {
     printer.BarcodeType = 4;
     EXPECT_EQ(barcodes::PrintBarCode(printer), 0);
     EXPECT_EQ(barcodes::PrintBarcodeUsingPrinter(printer), 0);
-    printer.BlockType = 1, printer.BlockNumber = 2, printer.BlockDataHex = "41 42";
+    printer.BlockType = 0, printer.BlockNumber = 2, printer.BlockDataHex = "41 42";
     EXPECT_EQ(barcodes::LoadBlockData(printer), 0);
     printer.BlockType = 250;
     EXPECT_EQ(barcodes::LoadBlockData(printer), 0);
@@ -175,7 +175,7 @@ TEST_F(Barcodes, CommandsCarryTheirProperties) {
     EXPECT_THAT(sent(),
                 ElementsAre("C2 1E 00 00 00 14 1A 99 BE 1C",
                             "CB 1E 00 00 00 3C 02 02 01 04 31 32 33 34 35 36 37 38 39 30 31 32 33",
-                            "DD 1E 00 00 00 01 02 41 42", "DD 1E 00 00 00 FA 02 34 31 20 34 32",
+                            "DD 1E 00 00 00 00 02 41 42", "DD 1E 00 00 00 FA 02 34 31 20 34 32",
                             "DE 1E 00 00 00 44 02 00 00 01 00 00 00 05 02"));
     EXPECT_EQ(barcodes::GetBarcodeHex(printer), "31 32 33 34 35 36 37 38 39 30 31 32 33");
     barcodes::SetBarcodeHex(printer, "D0 31");
