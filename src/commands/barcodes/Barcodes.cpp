@@ -8,6 +8,7 @@
 
 #include "commands/FiscalPrinter.h"
 #include "commands/Kept.h"
+#include "commands/Patience.h"
 #include "commands/barcodes/BarcodeRender.h"
 #include "commands/barcodes/Symbol.h"
 #include "commands/graphics/Graphics.h"
@@ -21,8 +22,6 @@
 namespace talvex::barcodes {
 
 namespace {
-
-constexpr auto printingTimeout = std::chrono::seconds(60);
 
 void log(std::string_view text) { Logger().Write(LogLevel::Debug, text); }
 
@@ -80,7 +79,7 @@ int PrintBCText(TFiscalPrinter& p, const Place& place) {
 void printTextAbove(TFiscalPrinter& p, const Place& place) {
     if (!hasText(p, textAbove)) return;
     p.Check(PrintBCText(p, place));
-    p.Check(p.WaitForPrintingUpTo(printingTimeout));
+    p.Check(p.letPrinterFinish());
 }
 
 // Draws the barcode into the register's memory, from the line FirstLineNumber on. Gives its width.
@@ -125,17 +124,12 @@ Command& end2DBarcode(TFiscalPrinter& p, Command& command) {
 }
 
 int sendWhenPrinted(TFiscalPrinter& p, const Command& command) {
-    using Clock = std::chrono::steady_clock;
-    constexpr auto pause = std::chrono::milliseconds(50);
-    const auto deadline = Clock::now() + printingTimeout;
+    const Patience patience(p.longestWait, std::chrono::milliseconds(50));
     for (;;) {
         const int code = p.Send(command);
         const bool busy = code == refusal::StillPrinting || code == refusal::BufferFull;
-        if (!busy || Clock::now() >= deadline) return code;
-        std::this_thread::sleep_for(pause);
-        const auto left =
-            std::chrono::duration_cast<std::chrono::milliseconds>(deadline - Clock::now());
-        if (const int waited = p.WaitForPrintingUpTo(left)) return waited;
+        if (!busy || !patience.again()) return code;
+        if (const int waited = p.letPrinterFinish()) return waited;
     }
 }
 
@@ -198,7 +192,7 @@ int PrintBarcodeGraph(TFiscalPrinter& p) try {
     p.VertScale = p.HorizScale = 1;
     p.Check(model.GetCapGraphics512() ? graphics::PrintGraphics512(p) : graphics::DrawEx(p));
     if (!hasText(p, textBelow)) return result::Success;
-    p.Check(p.WaitForPrintingUpTo(printingTimeout));
+    p.Check(p.letPrinterFinish());
     return PrintBCText(p, place);
 } catch (const std::exception& error) {
     return p.HandleException(error);
