@@ -3,3 +3,6 @@
 #pragma once
 
 #include "commands/acceptor/Acceptor.h"
+#include "commands/barcodes/Barcodes.h"
+#include "commands/fonts/Fonts.h"
+#include "commands/graphics/Graphics.h"

@@ -795,6 +795,7 @@ struct KeptState {
     std::string AttributeValue;
 
     // Pictures and barcodes
+    std::int32_t BarWidth{2};
     std::int32_t PrintBarcodeText{};
     std::int32_t BlockType{};
     std::int32_t BarcodeDataLength{};
@@ -804,6 +805,8 @@ struct KeptState {
     std::int32_t BarcodeParameter4{};
     std::int32_t BarcodeParameter5{};
     std::int32_t BarcodeStartBlockNumber{};
+    std::uint32_t BarcodeAlignment{};
+    std::uint8_t BarcodeType{};
     bool LineSwapBytes{};
     bool CenterImage{true};
 

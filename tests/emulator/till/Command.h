@@ -98,6 +98,7 @@ std::span<const Command> statusCommands();
 std::span<const Command> shiftCommands();
 std::span<const Command> receiptCommands();
 std::span<const Command> printCommands();
+std::span<const Command> graphicsCommands();
 std::span<const Command> registrationCommands();
 std::span<const Command> archiveCommands();
 std::span<const Command> fiscalCommands();

@@ -6,6 +6,7 @@
 
 #include "emulator/till/Clock.h"
 #include "emulator/till/Counters.h"
+#include "emulator/till/Graphics.h"
 #include "emulator/till/Storage.h"
 #include "emulator/till/Tape.h"
 
@@ -28,6 +29,7 @@ struct State {
     Tables tables;
     Counters counters;
     Tape tape;
+    Graphics graphics;
     Storage storage;
     bool keepsSending = false;
     Shift shift;

@@ -11,7 +11,7 @@ namespace {
 const Command* find(int code) {
     for (const auto& family :
          {tableCommands(), statusCommands(), shiftCommands(), receiptCommands(), printCommands(),
-          registrationCommands(), archiveCommands(), fiscalCommands()}) {
+          graphicsCommands(), registrationCommands(), archiveCommands(), fiscalCommands()}) {
         const auto found = std::ranges::find(family, code, &Command::code);
         if (found != family.end()) return &*found;
     }
@@ -113,6 +113,16 @@ void Till::replaceStorage() {
 std::string Till::tape() const {
     const std::lock_guard guard(mutex_);
     return state_.tape.text();
+}
+
+std::string Till::picture() const {
+    const std::lock_guard guard(mutex_);
+    return state_.tape.picture();
+}
+
+void Till::printLowestBitFirst() {
+    const std::lock_guard guard(mutex_);
+    state_.graphics.lowestBitFirst = true;
 }
 
 void Till::clearTape() {

@@ -52,7 +52,9 @@ class Till {
     // What has been printed, and how long each printing command keeps the register busy: so many
     // questions for the status and refused commands.
     std::string tape() const;
+    std::string picture() const;  // its dots, as a PGM file
     void clearTape();
+    void printLowestBitFirst();  // a line of dots that is printed at once
     static constexpr int forever = std::numeric_limits<int>::max();
     void printingTakes(int polls);
     void runOutOfPaper();  // while the next thing is printed, which counts as done
