@@ -5,6 +5,7 @@
 
 #include "emulator/till/Clock.h"
 #include "emulator/till/Counters.h"
+#include "emulator/till/Older.h"
 #include "emulator/till/Storage.h"
 #include "emulator/till/Tape.h"
 
@@ -26,6 +27,8 @@ struct State {
     Counters counters;
     Tape tape;
     Storage storage;
+    Older older;
+    int unit = 1;  // kopecks that count as one in the sums of commands and answers
     bool keepsSending = false;
     Shift shift;
     std::optional<Receipt> receipt;
@@ -34,6 +37,8 @@ struct State {
 
     bool shiftTooLong() const;  // 24 hours
     int mode() const;           // as the status tells it
+    std::int64_t sumIn(Fields& fields) const;
+    void appendSum(Bytes& answer, std::int64_t kopecks, int width) const;
 
     void beginDocument(const std::string& title);
     int endDocument();  // gives its number
