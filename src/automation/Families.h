@@ -3,3 +3,5 @@
 #pragma once
 
 #include "commands/acceptor/Acceptor.h"
+#include "commands/journal/Journal.h"
+#include "commands/slip/Slip.h"
