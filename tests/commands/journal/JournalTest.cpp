@@ -120,6 +120,24 @@ TEST_F(Journal, ReportIsReadToItsEnd) {
     EXPECT_EQ(printer.Summ1, Currency{3'000'000});
 }
 
+TEST_F(Journal, IsActivatedWithCodesOfItsSupplier) {
+    emulator::Till till(device, emulator::Model::Plain);
+    printer.Disconnect();
+    const auto send = [this](int code) { return journal::Send(printer, code); };
+    printer.INN = "7701234567", printer.RNM = "1";
+    ASSERT_EQ(send(0xEB), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(printer.SerialNumber + " " + printer.INN, "000000001234 7701234567");
+    EXPECT_EQ(printer.MFPNumber, "5678");
+    printer.PermitActivizationCode = 654'321;
+    ASSERT_EQ(send(0xEC), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(sent().back(), "EC 1E 00 00 00 65 43 21");
+    device.misbehave("ED", emulator::Fault::Cut);
+    EXPECT_LT(send(0xED), 0);
+    ASSERT_EQ(send(0xD4), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(printer.ActivizationStatus, 1) << "it was done, and once";
+    EXPECT_EQ(device.executed("ED"), 1);
+}
+
 TEST_F(Journal, AnotherDeviceStandsInItsPlace) {
     emulator::Till till(device, emulator::Model::SKNO);
     printer.Disconnect();

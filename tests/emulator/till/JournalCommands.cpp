@@ -100,6 +100,24 @@ void setPermit(State& state, Fields& fields, Bytes& answer) {
     append(answer, 0, 1);
 }
 
+// Activation with codes from the supplier: numbers here have two decimal digits in each byte.
+void prepare(State& state, Fields&, Bytes& answer) {
+    append(answer, fromHex("25 12 26 12 00 00"));
+    append(answer, padded("000000001234", 12));
+    append(answer, fromHex("00 77 01 23 45 67 00 00 00 00 00 00"));
+    append(answer, state.shift.number, 2);
+    append(answer, fromHex("00 00 00 56 78 00 00 00 07 00 00 42 09 03"));
+}
+
+void activateWithPermit(State& state, Fields& fields, Bytes& answer) {
+    activate(state, fields, answer);
+    append(answer, padded("00000007 #000042", 40));
+}
+
+void activationState(State& state, Fields&, Bytes& answer) {
+    append(answer, {state.older.journal.closed, state.older.journal.active});
+}
+
 constexpr Command commands[] = {
     {0xA0, 8, 8, Prints | NoOperator, print<Range::Dates, 2>},
     {0xA1, 6, 6, Prints | NoOperator, print<Range::Numbers, 2>},
@@ -122,10 +140,15 @@ constexpr Command commands[] = {
     {0xB9, 5, 5, NoOperator, makeReady<Range::Numbers, 1>},
     {0xBA, 2, 2, NoOperator, makeReady<Range::OneShift, 0>},
     {0xBD, 0, 0, NoOperator, transmission},
+    {0xD4, 0, 0, NoOperator, activationState},
     {0xE9, 1, 1, NoOperator, setCustomer},
     {0xEA, 0, 0, NoOperator, permit},
+    {0xEB, 6, 6, NoOperator, prepare},
     {0xEC, 3, 3, NoOperator, setPermit},
+    {0xED, 12, 12, NoOperator, activateWithPermit},
+    {0xEE, 0, 0, NoOperator, prepare},
     {0xEF, 0, 0, NoOperator, customer},
+    {0xF2, 0, 0, NoOperator, close},
 };
 
 }  // namespace
