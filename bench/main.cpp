@@ -5,6 +5,7 @@
 #include <arpa/inet.h>
 #include <dlfcn.h>
 #include <netinet/tcp.h>
+#include <sched.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -115,6 +116,14 @@ double median(std::vector<double> times) {
     return times[times.size() / 2];
 }
 
+// Else the result depends on where the system happens to place the threads.
+void stayOnOneProcessor() {
+    cpu_set_t one;
+    CPU_ZERO(&one);
+    CPU_SET(sched_getcpu(), &one);
+    sched_setaffinity(0, sizeof one, &one);
+}
+
 void check(LONG result) {
     if (result != 0) throw std::runtime_error("the register did not beep");
 }
@@ -122,6 +131,7 @@ void check(LONG result) {
 }  // namespace
 
 int main() try {
+    stayOnOneProcessor();
     const int port = startRegister();
     BareClient bare(port);
 
