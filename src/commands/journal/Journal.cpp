@@ -14,8 +14,7 @@ namespace {
 
 using Printer = TFiscalPrinter;
 
-constexpr std::int64_t eightDigits = 99'999'999, fourteenDigits = 99'999'999'999'999;
-constexpr int numberSize = 6;  // bytes
+constexpr std::int64_t eightDigits = 99'999'999;
 
 void addPermit(Command& command, const Printer& p) {
     constexpr int most = 999'998;
@@ -44,21 +43,20 @@ constexpr struct {
     {{0xBC}, [](Command& c, const Printer& p) { c.Byte(p.EKLZResultCode); }},
     {{0xCD}, [](Command& c, const Printer& p) { c.Byte(p.RegistrationNumber, 1); }},
     {{0xE9}, [](Command& c, const Printer& p) { c.Byte(p.CustomerCode); }},
-    {{0xEB}, [](Command& c, const Printer& p) { c.Digits(p.INN, fourteenDigits, numberSize); }},
+    {{0xEB}, [](Command& c, const Printer& p) { c.Data(p.GetINN()); }},
     {{0xEC}, addPermit},
-    {{0xED},
-     [](Command& c, const Printer& p) {
-         c.Digits(p.INN, fourteenDigits, numberSize).Digits(p.RNM, fourteenDigits, numberSize);
-     }},
+    {{0xED}, [](Command& c, const Printer& p) { c.Data(p.GetINN()).Data(p.GetRNMBin()); }},
 };
 
 }  // namespace
 
-int Send(TFiscalPrinter& p, int code) {
+int Send(TFiscalPrinter& p, int code) try {
     Command command = p.Cmd(static_cast<std::uint16_t>(code)).Password();
     for (const auto& [codes, add] : fields)
         if (std::ranges::find(codes, code) != std::end(codes)) add(command, p);
     return p.Send(command);
+} catch (const EDriverError& error) {
+    return p.HandleException(error);  // a number of register or owner that is none
 }
 
 DATE LastCodeDate(TFiscalPrinter& p) {

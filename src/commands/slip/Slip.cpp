@@ -18,177 +18,84 @@ using Place = std::uint8_t CopiedState::*;
 using Layout = std::span<const Place>;
 
 // Copies of the document
-constexpr Place copies[] = {
-    &P::CopyType,    &P::NumberOfCopies, &P::CopyOffset1, &P::CopyOffset2,
-    &P::CopyOffset3, &P::CopyOffset4,    &P::CopyOffset5,
-};
+constexpr Place copies[] = {&P::CopyType,    &P::NumberOfCopies, &P::CopyOffset1, &P::CopyOffset2,
+                            &P::CopyOffset3, &P::CopyOffset4,    &P::CopyOffset5};
 
 // What stands above the items
 constexpr Place header[] = {
-    &P::ClicheFont,         &P::HeaderFont,         &P::EKLZFont,         &P::KPKFont,
+    // Fonts
+    &P::ClicheFont, &P::HeaderFont, &P::EKLZFont, &P::KPKFont,
+    // Lines
     &P::ClicheStringNumber, &P::HeaderStringNumber, &P::EKLZStringNumber, &P::FMStringNumber,
-    &P::ClicheOffset,       &P::HeaderOffset,       &P::EKLZOffset,       &P::KPKOffset,
-    &P::FMOffset,
-};
+    // Offsets
+    &P::ClicheOffset, &P::HeaderOffset, &P::EKLZOffset, &P::KPKOffset, &P::FMOffset};
 
 // An item
 constexpr Place item[] = {
-    &P::QuantityFormat,
-    &P::StringQuantityInOperation,
-    &P::TextStringNumber,
-    &P::QuantityStringNumber,
-    &P::SummStringNumber,
+    // The whole of it
+    &P::QuantityFormat, &P::StringQuantityInOperation,
+    // Lines
+    &P::TextStringNumber, &P::QuantityStringNumber, &P::SummStringNumber,
     &P::DepartmentStringNumber,
-    &P::TextFont,
-    &P::QuantityFont,
-    &P::MultiplicationFont,
-    &P::PriceFont,
-    &P::SummFont,
+    // Fonts
+    &P::TextFont, &P::QuantityFont, &P::MultiplicationFont, &P::PriceFont, &P::SummFont,
     &P::DepartmentFont,
-    &P::TextSymbolNumber,
-    &P::QuantitySymbolNumber,
-    &P::PriceSymbolNumber,
-    &P::SummSymbolNumber,
+    // Widths, in characters
+    &P::TextSymbolNumber, &P::QuantitySymbolNumber, &P::PriceSymbolNumber, &P::SummSymbolNumber,
     &P::DepartmentSymbolNumber,
-    &P::TextOffset,
-    &P::QuantityOffset,
-    &P::SummOffset,
-    &P::DepartmentOffset,
-};
+    // Offsets
+    &P::TextOffset, &P::QuantityOffset, &P::SummOffset, &P::DepartmentOffset};
 
 // A discount or surcharge
 constexpr Place adjustment[] = {
+    // The whole of it
     &P::StringQuantityInOperation,
-    &P::TextStringNumber,
-    &P::OperationNameStringNumber,
-    &P::SummStringNumber,
-    &P::TextFont,
-    &P::OperationNameFont,
-    &P::SummFont,
-    &P::TextSymbolNumber,
-    &P::SummSymbolNumber,
-    &P::TextOffset,
-    &P::OperationNameOffset,
-    &P::SummOffset,
-};
+    // Lines
+    &P::TextStringNumber, &P::OperationNameStringNumber, &P::SummStringNumber,
+    // Fonts
+    &P::TextFont, &P::OperationNameFont, &P::SummFont,
+    // Widths
+    &P::TextSymbolNumber, &P::SummSymbolNumber,
+    // Offsets
+    &P::TextOffset, &P::OperationNameOffset, &P::SummOffset};
 
 // Total, payments, change and taxes
 constexpr Place closing[] = {
+    // The whole of it
     &P::StringQuantityInOperation,
     // Lines
-    &P::TotalStringNumber,
-    &P::TextStringNumber,
-    &P::Summ1StringNumber,
-    &P::Summ2StringNumber,
-    &P::Summ3StringNumber,
-    &P::Summ4StringNumber,
-    &P::ChangeStringNumber,
-    &P::Tax1TurnOverStringNumber,
-    &P::Tax2TurnOverStringNumber,
-    &P::Tax3TurnOverStringNumber,
-    &P::Tax4TurnOverStringNumber,
-    &P::Tax1SumStringNumber,
-    &P::Tax2SumStringNumber,
-    &P::Tax3SumStringNumber,
-    &P::Tax4SumStringNumber,
-    &P::SubTotalStringNumber,
+    &P::TotalStringNumber, &P::TextStringNumber, &P::Summ1StringNumber, &P::Summ2StringNumber,
+    &P::Summ3StringNumber, &P::Summ4StringNumber, &P::ChangeStringNumber,
+    &P::Tax1TurnOverStringNumber, &P::Tax2TurnOverStringNumber, &P::Tax3TurnOverStringNumber,
+    &P::Tax4TurnOverStringNumber, &P::Tax1SumStringNumber, &P::Tax2SumStringNumber,
+    &P::Tax3SumStringNumber, &P::Tax4SumStringNumber, &P::SubTotalStringNumber,
     &P::DiscountOnCheckStringNumber,
     // Fonts
-    &P::TextFont,
-    &P::TotalFont,
-    &P::TotalSumFont,
-    &P::Summ1NameFont,
-    &P::Summ1Font,
-    &P::Summ2NameFont,
-    &P::Summ2Font,
-    &P::Summ3NameFont,
-    &P::Summ3Font,
-    &P::Summ4NameFont,
-    &P::Summ4Font,
-    &P::ChangeFont,
-    &P::ChangeSumFont,
-    &P::Tax1NameFont,
-    &P::Tax1TurnOverFont,
-    &P::Tax1RateFont,
-    &P::Tax1SumFont,
-    &P::Tax2NameFont,
-    &P::Tax2TurnOverFont,
-    &P::Tax2RateFont,
-    &P::Tax2SumFont,
-    &P::Tax3NameFont,
-    &P::Tax3TurnOverFont,
-    &P::Tax3RateFont,
-    &P::Tax3SumFont,
-    &P::Tax4NameFont,
-    &P::Tax4TurnOverFont,
-    &P::Tax4RateFont,
-    &P::Tax4SumFont,
-    &P::SubTotalFont,
-    &P::SubTotalSumFont,
-    &P::DiscountOnCheckFont,
-    &P::DiscountOnCheckSumFont,
+    &P::TextFont, &P::TotalFont, &P::TotalSumFont, &P::Summ1NameFont, &P::Summ1Font,
+    &P::Summ2NameFont, &P::Summ2Font, &P::Summ3NameFont, &P::Summ3Font, &P::Summ4NameFont,
+    &P::Summ4Font, &P::ChangeFont, &P::ChangeSumFont, &P::Tax1NameFont, &P::Tax1TurnOverFont,
+    &P::Tax1RateFont, &P::Tax1SumFont, &P::Tax2NameFont, &P::Tax2TurnOverFont, &P::Tax2RateFont,
+    &P::Tax2SumFont, &P::Tax3NameFont, &P::Tax3TurnOverFont, &P::Tax3RateFont, &P::Tax3SumFont,
+    &P::Tax4NameFont, &P::Tax4TurnOverFont, &P::Tax4RateFont, &P::Tax4SumFont, &P::SubTotalFont,
+    &P::SubTotalSumFont, &P::DiscountOnCheckFont, &P::DiscountOnCheckSumFont,
     // Widths, in characters
-    &P::TextSymbolNumber,
-    &P::TotalSymbolNumber,
-    &P::Summ1SymbolNumber,
-    &P::Summ2SymbolNumber,
-    &P::Summ3SymbolNumber,
-    &P::Summ4SymbolNumber,
-    &P::ChangeSymbolNumber,
-    &P::Tax1NameSymbolNumber,
-    &P::Tax1TurnOverSymbolNumber,
-    &P::Tax1RateSymbolNumber,
-    &P::Tax1SumSymbolNumber,
-    &P::Tax2NameSymbolNumber,
-    &P::Tax2TurnOverSymbolNumber,
-    &P::Tax2RateSymbolNumber,
-    &P::Tax2SumSymbolNumber,
-    &P::Tax3NameSymbolNumber,
-    &P::Tax3TurnOverSymbolNumber,
-    &P::Tax3RateSymbolNumber,
-    &P::Tax3SumSymbolNumber,
-    &P::Tax4NameSymbolNumber,
-    &P::Tax4TurnOverSymbolNumber,
-    &P::Tax4RateSymbolNumber,
-    &P::Tax4SumSymbolNumber,
-    &P::SubTotalSymbolNumber,
-    &P::DiscountOnCheckSymbolNumber,
-    &P::DiscountOnCheckSumSymbolNumber,
+    &P::TextSymbolNumber, &P::TotalSymbolNumber, &P::Summ1SymbolNumber, &P::Summ2SymbolNumber,
+    &P::Summ3SymbolNumber, &P::Summ4SymbolNumber, &P::ChangeSymbolNumber, &P::Tax1NameSymbolNumber,
+    &P::Tax1TurnOverSymbolNumber, &P::Tax1RateSymbolNumber, &P::Tax1SumSymbolNumber,
+    &P::Tax2NameSymbolNumber, &P::Tax2TurnOverSymbolNumber, &P::Tax2RateSymbolNumber,
+    &P::Tax2SumSymbolNumber, &P::Tax3NameSymbolNumber, &P::Tax3TurnOverSymbolNumber,
+    &P::Tax3RateSymbolNumber, &P::Tax3SumSymbolNumber, &P::Tax4NameSymbolNumber,
+    &P::Tax4TurnOverSymbolNumber, &P::Tax4RateSymbolNumber, &P::Tax4SumSymbolNumber,
+    &P::SubTotalSymbolNumber, &P::DiscountOnCheckSymbolNumber, &P::DiscountOnCheckSumSymbolNumber,
     // Offsets
-    &P::TextOffset,
-    &P::TotalOffset,
-    &P::TotalSumOffset,
-    &P::Summ1NameOffset,
-    &P::Summ1Offset,
-    &P::Summ2NameOffset,
-    &P::Summ2Offset,
-    &P::Summ3NameOffset,
-    &P::Summ3Offset,
-    &P::Summ4NameOffset,
-    &P::Summ4Offset,
-    &P::ChangeOffset,
-    &P::ChangeSumOffset,
-    &P::Tax1NameOffset,
-    &P::Tax1TurnOverOffset,
-    &P::Tax1RateOffset,
-    &P::Tax1SumOffset,
-    &P::Tax2NameOffset,
-    &P::Tax2TurnOverOffset,
-    &P::Tax2RateOffset,
-    &P::Tax2SumOffset,
-    &P::Tax3NameOffset,
-    &P::Tax3TurnOverOffset,
-    &P::Tax3RateOffset,
-    &P::Tax3SumOffset,
-    &P::Tax4NameOffset,
-    &P::Tax4TurnOverOffset,
-    &P::Tax4RateOffset,
-    &P::Tax4SumOffset,
-    &P::SubTotalOffset,
-    &P::SubTotalSumOffset,
-    &P::DiscountOnCheckOffset,
-    &P::DiscountOnCheckSumOffset,
-};
+    &P::TextOffset, &P::TotalOffset, &P::TotalSumOffset, &P::Summ1NameOffset, &P::Summ1Offset,
+    &P::Summ2NameOffset, &P::Summ2Offset, &P::Summ3NameOffset, &P::Summ3Offset, &P::Summ4NameOffset,
+    &P::Summ4Offset, &P::ChangeOffset, &P::ChangeSumOffset, &P::Tax1NameOffset,
+    &P::Tax1TurnOverOffset, &P::Tax1RateOffset, &P::Tax1SumOffset, &P::Tax2NameOffset,
+    &P::Tax2TurnOverOffset, &P::Tax2RateOffset, &P::Tax2SumOffset, &P::Tax3NameOffset,
+    &P::Tax3TurnOverOffset, &P::Tax3RateOffset, &P::Tax3SumOffset, &P::Tax4NameOffset,
+    &P::Tax4TurnOverOffset, &P::Tax4RateOffset, &P::Tax4SumOffset, &P::SubTotalOffset,
+    &P::SubTotalSumOffset, &P::DiscountOnCheckOffset, &P::DiscountOnCheckSumOffset};
 
 Command& add(Command& command, const P& p, Layout layout) {
     for (const Place place : layout) command.Number(p.*place, 1);

@@ -81,6 +81,9 @@ TEST_F(Journal, ValuesOutsideTheirFieldsAreNotSent) {
         EXPECT_EQ(printer.ResultCodeDescription,
                   "Неверное значение свойства " + std::string(name) + ".");
     }
+    printer.INN = "77O1";
+    EXPECT_EQ(journal::Send(printer, 0xEB), -9);
+    EXPECT_EQ(printer.ResultCodeDescription, "Неверное значение свойства INN.");
     EXPECT_THAT(sent(), IsEmpty());
 }
 
