@@ -44,6 +44,7 @@ inline constexpr std::string_view WriteParamsFailed = "Ошибка записи
 inline constexpr std::string_view ReadDevicesFailed = "Ошибка чтения устройств из реестра: ";
 inline constexpr std::string_view WriteDevicesFailed = "Ошибка записи устройств в реестр: ";
 inline constexpr std::string_view ErrorTextFailed = "Ошибка запроса описания ошибки";
+inline constexpr std::string_view CloudSendFailed = "Ошибка отправки документа: ";
 inline constexpr std::string_view ConnectionNotSupported = "Не  поддерживается";
 inline constexpr std::string_view Searching = "идет поиск...";
 inline constexpr std::string_view NothingFound = "не найдено";

@@ -1,8 +1,11 @@
 #include "platform/Guid.h"
 
 #include <fmt/format.h>
+#include <sys/random.h>
 
+#include <cerrno>
 #include <charconv>
+#include <system_error>
 
 namespace talvex {
 
@@ -41,6 +44,15 @@ std::optional<GUID> textToGuid(std::string_view text) {
     for (auto& byte : guid.Data4) byte = static_cast<std::uint8_t>(take(2));
     if (!valid) return std::nullopt;
     return guid;
+}
+
+std::string newGuid() {
+    GUID guid = {};
+    if (getrandom(&guid, sizeof guid, 0) != sizeof guid)
+        throw std::system_error(errno, std::generic_category());
+    guid.Data3 = (guid.Data3 & 0x0FFF) | 0x4000;  // says that it is random
+    guid.Data4[0] = (guid.Data4[0] & 0x3F) | 0x80;
+    return guidToText(guid);
 }
 
 }  // namespace talvex

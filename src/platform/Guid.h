@@ -11,5 +11,6 @@ namespace talvex {
 
 std::string guidToText(const GUID& guid);
 std::optional<GUID> textToGuid(std::string_view text);
+std::string newGuid();  // a random one
 
 }  // namespace talvex

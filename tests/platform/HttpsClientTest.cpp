@@ -1,0 +1,95 @@
+// Requests to a service outside, and what must not happen on the way.
+
+#include <gmock/gmock.h>
+
+#include <atomic>
+#include <chrono>
+#include <thread>
+
+#include "TestCertificates.h"
+#include "platform/HttpsClient.h"
+
+using namespace talvex;
+using namespace std::chrono_literals;
+
+namespace {
+
+class Https : public testing::Test {
+  protected:
+    // Whether the server may have acted on the request that got no answer.
+    bool connectedBeforeFailure(std::stop_token stop = {}) {
+        try {
+            client.get(server.url(), {}, stop);
+        } catch (const HttpError& error) {
+            reason = error.what();
+            return error.connected();
+        }
+        ADD_FAILURE() << "answered";
+        return false;
+    }
+
+    TestCertificates certificates;
+    HttpsClient client = certificates.client();
+    std::string answer;
+    std::atomic<bool> silent = false;
+    std::string reason;
+    emulator::HttpsServer server{certificates.server(), [this](const emulator::HttpRequest&) {
+                                     while (silent) std::this_thread::sleep_for(1ms);
+                                     return answer;
+                                 }};
+};
+
+TEST_F(Https, SendsAsTheCallerSaysAndFollowsNobody) {
+    setenv("https_proxy", "http://127.0.0.1:1", 1);
+    answer = "302 Moved Away\nLocation: " + server.url() + "elsewhere\n\nnot here";
+    const std::string body(100'000, 'x');
+    const HttpAnswer found = client.post(server.url() + "a?b=c", {"X-Shop: 7"}, body);
+    EXPECT_EQ(found.status, 302);
+    EXPECT_EQ(found.statusLine, "HTTP/1.1 302 Moved Away");
+    EXPECT_EQ(found.body, "not here");
+    ASSERT_EQ(server.requests().size(), 1);
+    EXPECT_EQ(server.requests()[0].target, "/a?b=c");
+    EXPECT_THAT(server.requests()[0].headers, testing::HasSubstr("\r\nX-Shop: 7\r\n"));
+    EXPECT_EQ(server.requests()[0].body, body);
+}
+
+TEST_F(Https, TellsNothingToAServerThatNobodyVouchesFor) {
+    client.authority.clear();
+    EXPECT_FALSE(connectedBeforeFailure());
+    EXPECT_THAT(reason, testing::HasSubstr("certificate"));
+    EXPECT_TRUE(server.requests().empty());
+}
+
+TEST_F(Https, RefusesAKeyWithAPassPhrase) {
+    openssl({"ec", "-in", client.key, "-aes128", "-passout", "pass:secret", "-out",
+             certificates.file("locked.key")});
+    client.key = certificates.file("locked.key");
+    EXPECT_FALSE(connectedBeforeFailure());
+    EXPECT_TRUE(server.requests().empty());
+}
+
+TEST_F(Https, EndsEveryWait) {
+    answer = "200 OK\n\n0123456789";
+    client.longestAnswer = 9;
+    EXPECT_TRUE(connectedBeforeFailure());
+    EXPECT_EQ(reason, "The answer is longer than 9 bytes");
+    client.longestAnswer = 10;
+    EXPECT_EQ(client.get(server.url(), {}).body, "0123456789");
+
+    silent = true;
+    std::stop_source stop;
+    {
+        const std::jthread stopping([&] {
+            while (server.requests().size() < 3) std::this_thread::sleep_for(1ms);
+            stop.request_stop();
+        });
+        EXPECT_TRUE(connectedBeforeFailure(stop.get_token()));
+    }
+    client.connectLimit = 200ms;
+    client.answerLimit = 0ms;
+    connectedBeforeFailure();
+    EXPECT_THAT(reason, testing::HasSubstr("timed out"));
+    silent = false;
+}
+
+}  // namespace
