@@ -121,6 +121,16 @@ TEST_F(Journal, ReportIsReadToItsEnd) {
                                    "ИТОГ =300.00"));
     EXPECT_EQ(printer.GetShortReportInSessionRange(), 0) << printer.ResultCodeDescription;
     EXPECT_EQ(printer.Summ1, Currency{3'000'000});
+
+    // The fiscal memory agrees.
+    printer.Summ1 = {}, printer.FirstSessionNumber = 2;
+    EXPECT_EQ(printer.GetFMRecordsSum(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(printer.Summ1, Currency{3'000'000});
+    EXPECT_EQ(printer.FiscalReportForSessionRange(), 0) << printer.ResultCodeDescription;
+    EXPECT_THAT(till.tape(), testing::HasSubstr("ИТОГ =200.00"));
+    EXPECT_EQ(printer.GetRangeDatesAndSessions(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(printer.FirstSessionNumber, 1);
+    EXPECT_EQ(printer.Get_LastSessionDate(), *toDate({2026, 12, 25}));
 }
 
 TEST_F(Journal, IsActivatedWithCodesOfItsSupplier) {
