@@ -40,9 +40,10 @@ std::uint16_t layoutCode(ByteView command) {
     return series && command.size() > 1 ? command[0] << 8 | command[1] : command[0];
 }
 
-void apply(TFiscalPrinter& printer, const AnswerLayout& layout, const Answer& answer) {
+void apply(TFiscalPrinter& printer, const AnswerLayout& layout, const Answer& whole) {
+    CheckMinLength(whole.payload, layout.start + layout.least);
+    const Answer answer = {whole.command, whole.payload.subspan(layout.start)};
     const ByteView payload = answer.payload;
-    CheckMinLength(payload, layout.least);
     if (layout.lengthOf) CheckMinLength(payload, layout.lengthOf(printer, payload));
     // First, so that every length is checked before anything changes.
     if (const AnswerLayout* more = layout.more ? layout.more(printer, answer) : nullptr)

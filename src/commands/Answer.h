@@ -29,6 +29,9 @@ struct AnswerField {
 struct AnswerLayout {
     std::uint16_t first;     // of the command codes that are answered so
     std::uint16_t last = 0;  // 0: only that one
+    // Where in the payload it begins. Its lengths and offsets count from there, so the same fields
+    // can stand at another place in another answer.
+    std::uint8_t start = 0;
     std::uint8_t least = 0;  // bytes of payload
     // Where the model or the answer itself decides; asked when `least` is there.
     std::size_t (*lengthOf)(const TFiscalPrinter& printer, ByteView payload) = nullptr;

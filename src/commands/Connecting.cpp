@@ -61,7 +61,7 @@ int TFiscalPrinter::onDriver(FunctionRef<void(IPrinterDriver&)> work) try {
 int TFiscalPrinter::Connect() {
     ClearResult();
     if (FConnected) return result::Success;
-    Disconnect();
+    letGo();
     return DoConnect();
 }
 
@@ -89,7 +89,7 @@ int TFiscalPrinter::WaitConnection() {
         std::chrono::steady_clock::now() + std::chrono::milliseconds(ConnectionTimeout);
     int code;
     do {
-        Disconnect();
+        letGo();
         code = Connect();
     } while (code == result::NoConnection && std::chrono::steady_clock::now() < deadline);
     return code;
@@ -107,6 +107,12 @@ int TFiscalPrinter::CheckConnection() {
 }
 
 int TFiscalPrinter::Disconnect() {
+    dropBegunTag();
+    return letGo();
+}
+
+// Also in the middle of a receipt, when the link has to be made anew.
+int TFiscalPrinter::letGo() {
     logger_.Debug("Disconnect");
     // Registers of the second family need a moment before they can be reached again.
     const bool waits =
@@ -166,7 +172,7 @@ bool TFiscalPrinter::disconnectIdle(std::stop_token stop) {
     if (!connection_) return true;
     logger_.Debug("On Disconnect Timer event");
     const auto kept = std::tuple(ResultCode, ResultCodeDescription, FECRInput, FECROutput);
-    Disconnect();
+    letGo();
     std::tie(ResultCode, ResultCodeDescription, FECRInput, FECROutput) = kept;
     return true;
 }

@@ -1,5 +1,6 @@
 #include "commands/FiscalPrinter.h"
 
+#include "commands/storage/FormatChange.h"
 #include "fiscaldata/TagTree.h"
 #include "foundation/AES.h"
 #include "foundation/Folders.h"
@@ -9,7 +10,8 @@
 
 namespace talvex {
 
-TFiscalPrinter::TFiscalPrinter() : FSTLVTag(std::make_unique<TTagTree>()) {
+TFiscalPrinter::TFiscalPrinter()
+    : FSTLVTag(std::make_unique<TTagTree>()), formatChange_(std::make_unique<FormatChange>(*this)) {
     const TVersionInfo version = GetFileVersionInfo();
     FFileVersionMS = FDriverMajorVersion = version.MajorVersion;
     FFileVersionLS = FDriverMinorVersion = version.MinorVersion;

@@ -43,6 +43,10 @@ class IFirmwareUpdate {
     virtual bool IsRunning() const = 0;
 };
 
+// What became of a receipt. Corrected: one command has made a whole correction receipt.
+enum class ReceiptEnd { Closed, Corrected, Cancelled };
+
+class FormatChange;
 struct TPrinterTable;
 struct TPrinterTables;
 struct TTagInfo;
@@ -75,6 +79,10 @@ class TFiscalPrinter : public TDriverState {
     int SendAuth(const Command& command);  // one that makes a fiscal document
     // The same for what needs an open shift. One that can't be sent opens none.
     int sendInSession(const Command& command, bool isAuthorized = false);
+    // And for what belongs to the last item, which the register may still be printing.
+    int sendItemTag(const Command& command);
+    // When it has failed: the text begins by saying that the item itself is in the receipt.
+    int failBehindItem(int code);
 
     // Results and state
     int ClearResult();
@@ -272,6 +280,7 @@ class TFiscalPrinter : public TDriverState {
     std::string ReadTableStr(int table, int row, int field);
     void WriteTableInt(int table, int row, int field, std::int64_t value);
     void WriteTableStr(int table, int row, int field, const std::string& value);
+    TFieldStruct describeField(int table, int field);
 
     // Identity and service
     std::int32_t GetEnteredTaxPassword() const { return devices_.FLDTaxPassword; }
@@ -367,6 +376,9 @@ class TFiscalPrinter : public TDriverState {
     std::string GetSumm2AsString() const { return Format("%s", Summ2); }
     std::string GetSumm3AsString() const { return Format("%s", Summ3); }
     std::string GetSumm4AsString() const { return Format("%s", Summ4); }
+    // Every command that ends a receipt passes its result through here. What lasts only as long as
+    // a receipt, and whoever wants to know how it ended, has its place in this one function.
+    int endReceipt(ReceiptEnd how, int code);
     // After a command that opened or closed a receipt: a remote server wants to know. They leave
     // the result alone, and do nothing when it is a failure.
     void DrvOpenCheck();
@@ -500,12 +512,6 @@ class TFiscalPrinter : public TDriverState {
     int FNBeginCloseSession();
     std::string GetFiscalSignAsString() const;
 
-    // The change to format 1.2 of fiscal documents, for whoever opens a shift. They raise what
-    // fails, and leave the host's properties as they were.
-    bool NeedToChangeToFFD12();
-    void ChangeToFFD12();
-    std::int64_t ReadFFDVersion();
-
     // Fiscal storage: documents
     int FNOperation();
     int FNDiscountOperation();
@@ -550,7 +556,7 @@ class TFiscalPrinter : public TDriverState {
     void SetTagValueBinHex(const std::string& value);
     void SetTagValueVLN(const std::string& value);
 
-    int FNInterruptFiscalDocumentReading();
+    int FNInterruptFiscalDocumentReading();  // reads away what the register is putting out
 
     // Values that the host reads and writes, and that are no part of the state
     std::int32_t ModelIndex = 0;  // chosen by the user, counted from 1; 0 asks the register
@@ -581,7 +587,6 @@ class TFiscalPrinter : public TDriverState {
     int adjust(std::uint16_t operation);
     Command addClosing(Command command);
     int opened(int code);
-    int closed(int code);
     void noteReceipt(FunctionRef<void(IPrinterDriver&)> note);
 
     // ExactPrice.cpp
@@ -591,7 +596,6 @@ class TFiscalPrinter : public TDriverState {
     // FiscalReceipts.cpp
     Command discountedItem(std::uint16_t code);
     std::vector<Command> itemTags();
-    int sendItemTag(const Command& command);
     int closeFiscalReceipt(std::uint16_t code, int taxValues);
     int buildCorrection(std::uint16_t code, int summs);
 
@@ -599,11 +603,13 @@ class TFiscalPrinter : public TDriverState {
     const TTagInfo& describeTag();
     TTLVTag tagFromProperties() const;
     Bytes takeSTLVTag();
+    void dropBegunTag();
     int sendTag(int (TFiscalPrinter::*send)());
     int sendText(int tag, const std::string& text, std::size_t most);
 
     // Connecting.cpp
     int DoConnect();
+    int letGo();
     IPrinterDriver& GetDriver();
     std::unique_ptr<IPrinterDriver> CreateDriver();
     void dropConnection();
@@ -628,6 +634,7 @@ class TFiscalPrinter : public TDriverState {
     int closeShift();
     void waitKeepingResult();
     void writeDriverVersion();
+    void finishClockCorrection();
     void correctClock();
     void tellOfShift(void (IBridgeEvents::*event)(const std::string&));
     void tellBridge(FunctionRef<void(const std::string& serialNumber)> event);
@@ -651,23 +658,6 @@ class TFiscalPrinter : public TDriverState {
     // Fonts.cpp
     int GetFontParams();
     int charactersInLine();
-
-    // FormatChange.cpp
-    struct FormatSettings {
-        std::int64_t format, moreModes, reasons;
-    };
-    struct FormatChange {
-        std::string storage;  // its number
-        int registrations;    // that it had before
-        FormatSettings before;
-    };
-    void registerWithFormat12(const FormatSettings& before);
-    void writeFormat(const FormatSettings& settings);
-    bool settleFormatChange();
-    void finishFormatChange();
-    void CheckForSendedDocuments();
-    void printNotice(std::initializer_list<const char*> lines, int linesToFeed);
-    void endNotice();
 
     int onDriver(FunctionRef<void(IPrinterDriver&)> work);  // what it throws becomes the result
     using Clock = std::chrono::steady_clock;
@@ -698,7 +688,7 @@ class TFiscalPrinter : public TDriverState {
     std::optional<Bytes> failedInput_, failedOutput_;
     const std::unique_ptr<TTagTree> FSTLVTag;  // that the host builds
     bool FSTLVStarted = false;
-    std::optional<FormatChange> unfinishedChange_;
+    const std::unique_ptr<FormatChange> formatChange_;
     Bytes randomSequence_, savedAuthKey_;
     std::string knownSerialNumber_;  // as the register's last status had it
 

@@ -330,10 +330,6 @@ int TFiscalPrinter::ReadErrorDescription() {
     return code;
 }
 
-int TFiscalPrinter::SendLongData() {
-    const int code = Send(Cmd(0xFFF2).Password().Data(FLongData));
-    if (code != result::Success) FLongData = {'O', 'o', 'p', 's'};
-    return code;
-}
+int TFiscalPrinter::SendLongData() { return Send(Cmd(0xFFF2).Password().Data(FLongData)); }
 
 }  // namespace talvex

@@ -74,7 +74,7 @@ Bytes UnixTime2ValueTLV(DATE value) {
 }
 
 Bytes ASCII2ValueTLV(std::string_view text) {
-    return encode(text.substr(0, text.find('\0')), CodePage::Dos866);
+    return encode(text.substr(0, text.find('\0')), CodePage::FiscalText);
 }
 
 std::int64_t ValueTLV2Int(ByteView value) {
@@ -107,7 +107,7 @@ DATE ValueTLV2UnixTime(ByteView value) {
 
 std::string ValueTLV2ASCII(ByteView value) {
     const auto end = std::find(value.begin(), value.end(), 0);
-    return decode({value.begin(), end}, CodePage::Dos866);
+    return decode({value.begin(), end}, CodePage::FiscalText);
 }
 
 }  // namespace talvex

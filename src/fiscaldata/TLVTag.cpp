@@ -32,12 +32,10 @@ TTLVTags parse(ByteView data, int depth) {
         tag.Truncated = !wholeHeader || value.size() < length;
         if (const TTagInfo* info = FindTagInfo(tag.TagID)) tag.TagType = info->TagType;
 
-        if (tag.TagType != TTagType::ttSTLV) {
-            tag.Data.assign(value.begin(), value.end());
-        } else if (wholeHeader) {
+        if (tag.TagType == TTagType::ttSTLV) {
             tag.Items = parse(value, depth + 1);
         } else {
-            lengthError();
+            tag.Data.assign(value.begin(), value.end());
         }
     }
     return tags;

@@ -25,9 +25,8 @@ struct TTLVTag {
     bool Truncated = false;  // the data ended before the record did
 };
 
-// A last record that the data cuts off is kept, marked as truncated. "TLV length error" when less
-// than a record's beginning is there, when a container is cut off before its value, and when
-// containers lie too deep.
+// A last record that the data cuts off is kept, marked as truncated. "TLV length error" when the
+// data, or what a container holds, is shorter than any record, and when containers lie too deep.
 TTLVTags ParseTLV(ByteView data);
 
 // Writes what ParseTLV reads. "TLV length error" for a value of more than 65535 bytes.

@@ -6,6 +6,7 @@
 #include "foundation/BinUtils.h"
 #include "foundation/DriverError.h"
 #include "foundation/Log.h"
+#include "foundation/Text.h"
 
 namespace talvex {
 
@@ -89,12 +90,31 @@ Bytes encodeValue(std::uint16_t number, const TTagValue& value) {
     throw InvalidProperty("TagType");
 }
 
+TTLVTag fractionPart(std::int32_t tag, const std::string& property, std::string_view name) {
+    const auto number = textToInteger(property);
+    if (!number || *number < 1) throw InvalidProperty(name);
+    return MakeTag(tag, {.TagType = TTagType::ttVLN,
+                         .BinValue = IntToBin(*number, 8),
+                         .ValueLength = FindTagInfo(tag)->TagLen});
+}
+
 }  // namespace
 
 TTLVTag MakeTag(std::int32_t number, const TTagValue& value) {
     if (number < 0 || number > 0xFFFF) throw InvalidProperty("TagNumber");
     const auto tag = static_cast<std::uint16_t>(number);
     return {.TagID = tag, .TagType = value.TagType, .Data = encodeValue(tag, value)};
+}
+
+TTLVTag MakeMeasureUnitTag(std::int32_t unit) {
+    constexpr std::int32_t measureUnit = 2108;
+    if (unit < 0 || unit > 0xFF) throw InvalidProperty("MeasureUnit");
+    return MakeTag(measureUnit, {.TagType = TTagType::ttByte, .IntValue = unit});
+}
+
+TTLVTags MakeFractionTags(const std::string& numerator, const std::string& denominator) {
+    return {fractionPart(1293, numerator, "Numerator"),
+            fractionPart(1294, denominator, "Denominator")};
 }
 
 }  // namespace talvex

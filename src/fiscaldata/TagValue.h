@@ -28,4 +28,9 @@ struct TTagValue {
 // -9 naming the property: cut off it would be another sum. ttSTLV gives an empty container.
 TTLVTag MakeTag(std::int32_t number, const TTagValue& value);
 
+// For the items of a receipt: what their quantity counts, and which part of a piece is sold, as
+// numerator and denominator. The host keeps those two as text; -9 names the property.
+TTLVTag MakeMeasureUnitTag(std::int32_t unit);
+TTLVTags MakeFractionTags(const std::string& numerator, const std::string& denominator);
+
 }  // namespace talvex

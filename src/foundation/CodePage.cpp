@@ -151,6 +151,7 @@ const Page& pageOf(CodePage page) {
         {windows1251, {}, lowByte},
         {kazakh, toKazakh, otherThanKazakh},
         {turkmen, {}, ansiByte},
+        {dos866, {}, ansi.other},
     };
     return pages[static_cast<std::size_t>(page)];
 }

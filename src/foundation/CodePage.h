@@ -17,6 +17,7 @@ enum class CodePage {  // CodePage.cpp has their tables in this order
     ArmenianBytes,  // the host's characters stand for the register's bytes
     Kazakh,
     Turkmen,
+    FiscalText,  // Dos866 without its lookalikes: documents have "?" for what the page lacks
 };
 
 // Texts of the host that stand for raw bytes hold one character of this page for each byte.

@@ -7,6 +7,7 @@ namespace talvex {
 // Errors of a register, which are positive result codes. What GetErrorDescription says of them
 // depends on the model.
 namespace refusal {
+inline constexpr int NoDocument = 0x08;  // of the fiscal storage, or nothing more of one
 inline constexpr int Parameters = 0x33;
 inline constexpr int UnknownCommand = 0x37;
 inline constexpr int BufferFull = 0x4B;

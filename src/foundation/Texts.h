@@ -25,6 +25,7 @@ inline constexpr std::string_view NoDialogs =
     "Окно не может быть показано: программа окон драйвера не установлена";
 inline constexpr std::string_view RemoteFailure = "Ошибка подключения";
 inline constexpr std::string_view ResetFailed = "Не удалось сбросить ККМ";
+inline constexpr std::string_view ItemIsInReceipt = "Товар уже в чеке. %s";
 inline constexpr std::string_view UnknownTag = "Неизвестный тег";
 inline constexpr std::string_view FileNotFound = "Файл не найден";
 inline constexpr std::string_view DocumentNotFound = "Документ не найден";

@@ -35,6 +35,7 @@ TEST(FormatTLV, Encodes) {
         {UnixTime2ValueTLV(newYear1970 + 1 / 86400.0), "01 00 00 00"},
         {ASCII2ValueTLV("Чай №1"), "97 A0 A9 20 FC 31"},
         {ASCII2ValueTLV({"A\0B", 3}), "41"},
+        {ASCII2ValueTLV("O’K"), "4F 3F 4B"},
     };
     for (const auto& [encoded, expected] : cases) EXPECT_EQ(toHex(encoded), expected);
 }

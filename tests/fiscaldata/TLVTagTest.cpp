@@ -97,8 +97,6 @@ TEST(TLV, WritesWhatItReadAndRefusesTheRest) {
     }
     const std::string cases[] = {"1E0401",           // no whole header
                                  "03000300 1E0401",  // the same in a container
-                                 "1E04010001 2304",  // a container whose own header is cut off
-                                 "03000700 1E04010001 2304",  // the same in a container
                                  nested(33)};
     for (const std::string& document : cases) {
         try {
@@ -117,6 +115,10 @@ TEST(TLV, KeepsALastRecordThatIsCutOff) {
     ASSERT_EQ(tags.size(), 2);
     EXPECT_EQ(tags[1].TagID, 1020);
     EXPECT_TRUE(tags[1].Truncated) << "a sum of 0.00 would be invented";
+    EXPECT_EQ(textOf("1E04010001 2304"),
+              "ПРИЗН. РАСЧЕТА:1 (Приход)\r\nПРЕДМ. РАСЧЕТА:Ошибка! Некорректная длина\r\n");
+    EXPECT_EQ(textOf("03000600 1E04010001 23", {.ShowTagNumbers = true}),
+              "3,Кассовый чек:\r\n 1054,ПРИЗН. РАСЧЕТА:1 (Приход)\r\n 35,НЕИЗВЕСТНЫЙ ТЕГ\r\n");
 }
 
 TEST(TLV, FindsWhatAContainerHoldsBeforeTheContainerAndWhatFollows) {

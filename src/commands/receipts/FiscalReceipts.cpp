@@ -1,13 +1,15 @@
 // Receipts by the commands of the fiscal storage, whose documents go to the tax office: items,
 // closing, corrections. Whatever can be refused is refused before a shift opens or a byte goes out.
 
+#include <algorithm>
+
 #include "commands/FiscalPrinter.h"
 #include "commands/Kept.h"
 #include "fiscaldata/TagValue.h"
-#include "foundation/BinUtils.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
 #include "foundation/Text.h"
+#include "foundation/Texts.h"
 
 namespace talvex {
 
@@ -29,13 +31,6 @@ std::int64_t barCodeNumber(const std::string& barCode) {
     return *number;
 }
 
-// Of a fraction of a piece.
-std::int64_t fractionPart(const std::string& property, std::string_view name) {
-    const auto number = textToInteger(property);
-    if (!number || *number < 1) throw InvalidProperty(name);
-    return *number;
-}
-
 }  // namespace
 
 int TFiscalPrinter::sendInSession(const Command& command, bool isAuthorized) {
@@ -46,36 +41,32 @@ int TFiscalPrinter::sendInSession(const Command& command, bool isAuthorized) {
 
 // What an item says beyond the fields of its command.
 std::vector<Command> TFiscalPrinter::itemTags() {
-    constexpr int measureUnit = 2108, numerator = 1293, denominator = 1294;
     std::vector<Command> commands;
-    const auto add = [&](int number, const TTagValue& value) {
-        commands.push_back(Cmd(0xFF4D).Password().Data(GetBinData(MakeTag(number, value))));
-    };
-    const auto addNumber = [&](int number, std::int64_t value) {
-        add(number, {.TagType = TTagType::ttVLN,
-                     .BinValue = IntToBin(value, 8),
-                     .ValueLength = FindTagInfo(number)->TagLen});
+    const auto add = [&](const TTLVTag& tag) {
+        commands.push_back(Cmd(0xFF4D).Password().Data(GetBinData(tag)));
     };
     if (MeasureUnit != 0) {
         logger_.Debug("FNOperation Additional Tag: 2108");
-        if (MeasureUnit < 0 || MeasureUnit > 0xFF) throw InvalidProperty("MeasureUnit");
-        add(measureUnit, {.TagType = TTagType::ttByte, .IntValue = MeasureUnit});
+        add(MakeMeasureUnitTag(MeasureUnit));
     }
     if (DivisionalQuantity) {
         logger_.Debug("FNOperation Additional Tag: 1293, 1294");
-        addNumber(numerator, fractionPart(Numerator, "Numerator"));
-        addNumber(denominator, fractionPart(Denominator, "Denominator"));
+        std::ranges::for_each(MakeFractionTags(Numerator, Denominator), add);
     }
     return commands;
 }
 
-// The item is registered by now, so the register may still be printing it. A host that heard of
-// that would sell the item again.
+// The item is registered by now, so the register may still be printing it.
 int TFiscalPrinter::sendItemTag(const Command& command) {
     const int code = Send(command);
     if (code != refusal::StillPrinting) return code;
     if (const int waited = WaitForPrintingUpTo(printingTimeout)) return waited;
     return Send(command);
+}
+
+// A cashier who only reads what is wrong would sell the item again.
+int TFiscalPrinter::failBehindItem(int code) {
+    return setResult(code, Format(GetRes(text::ItemIsInReceipt), ResultCodeDescription));
 }
 
 int TFiscalPrinter::FNOperation() try {
@@ -100,7 +91,7 @@ int TFiscalPrinter::FNOperation() try {
     if (!tagsComeFirst)
         if (const int code = Send(item)) return code;
     for (const Command& tag : tags)
-        if (const int code = sendItemTag(tag)) return code;
+        if (const int code = sendItemTag(tag)) return tagsComeFirst ? code : failBehindItem(code);
     return tagsComeFirst ? Send(item) : result::Success;
 } catch (const std::exception& error) {
     return HandleException(error);
@@ -149,8 +140,8 @@ int TFiscalPrinter::FNCloseCheckEx3() { return closeFiscalReceipt(0xFF76, 10); }
 int TFiscalPrinter::FNCloseCheckEx4() { return closeFiscalReceipt(0xFF78, 12); }
 
 // The host is told how the closing went, whatever happens while the receipt is printed.
-int TFiscalPrinter::closeFiscalReceipt(std::uint16_t code, int taxValues) {
-    const Command command = Cmd(code)
+int TFiscalPrinter::closeFiscalReceipt(std::uint16_t operation, int taxValues) {
+    const Command command = Cmd(operation)
                                 .Password()
                                 .Summs(16)
                                 .Byte(RoundingSumm)
@@ -158,13 +149,12 @@ int TFiscalPrinter::closeFiscalReceipt(std::uint16_t code, int taxValues) {
                                 .Byte(TaxType)
                                 .TextUpTo(StringForPrinting, closingTextLength);
     if (command.failure()) return HandleException(*command.failure());
-    const int closed = SendAuth(command);
+    const int code = endReceipt(ReceiptEnd::Closed, SendAuth(command));
     const Kept outcome(ResultCode, ResultCodeDescription, FECRInput, FECROutput);
-    DrvCloseCheck();
     ConnectionTimeout = static_cast<std::uint32_t>(printingTimeout.count());
     if (WaitForPrintingUpTo(printingTimeout) != result::Success)
         logger_.Error("WaitForPrinting Error: \"{}\"", ResultCodeDescription);
-    return closed;
+    return code;
 }
 
 int TFiscalPrinter::FNCloseCheckMdlp() {
@@ -181,7 +171,8 @@ int TFiscalPrinter::FNOpenCheckCorrection() {
 int TFiscalPrinter::FNBeginCorrectionReceipt() { return sendInSession(Cmd(0xFF35).Password()); }
 
 int TFiscalPrinter::FNBuildCorrectionReceipt() {
-    return sendInSession(Cmd(0xFF36).Password().Money(Summ1).Byte(CheckType), true);
+    return endReceipt(ReceiptEnd::Corrected,
+                      sendInSession(Cmd(0xFF36).Password().Money(Summ1).Byte(CheckType), true));
 }
 
 int TFiscalPrinter::FNBuildCorrectionReceipt2() { return buildCorrection(0xFF4A, 12); }
@@ -189,9 +180,9 @@ int TFiscalPrinter::FNBuildCorrectionReceipt3() { return buildCorrection(0xFF77,
 int TFiscalPrinter::FNBuildCorrectionReceipt4() { return buildCorrection(0xFF79, 18); }
 
 int TFiscalPrinter::buildCorrection(std::uint16_t code, int summs) {
-    return sendInSession(
-        Cmd(code).Password().Byte(CorrectionType).Byte(CalculationSign).Summs(summs).Byte(TaxType),
-        true);
+    Command command = Cmd(code).Password().Byte(CorrectionType).Byte(CalculationSign);
+    return endReceipt(ReceiptEnd::Corrected,
+                      sendInSession(command.Summs(summs).Byte(TaxType), true));
 }
 
 int TFiscalPrinter::Annulment() {
@@ -207,7 +198,7 @@ int TFiscalPrinter::CloseCheckBel() {
     command.Money(DiscountValue).Money(ChargeValue).Percent(DiscountOnCheck);
     if (UseTaxDiscountBel)
         command.Money(Discount1).Money(Discount2).Money(Discount3).Money(Discount4);
-    return closed(Send(command));
+    return endReceipt(ReceiptEnd::Closed, Send(command));
 }
 
 }  // namespace talvex

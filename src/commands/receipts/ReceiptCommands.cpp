@@ -88,20 +88,22 @@ int TFiscalPrinter::adjust(std::uint16_t operation) {
 int TFiscalPrinter::CheckSubTotal() { return Send(Cmd(0x89).Password()); }
 
 int TFiscalPrinter::CloseCheck() {
-    return closed(SendAuth(addClosing(Cmd(0x85).Password().Summs(4))));
+    return endReceipt(ReceiptEnd::Closed, SendAuth(addClosing(Cmd(0x85).Password().Summs(4))));
 }
 int TFiscalPrinter::CloseCheckEx() {
-    return closed(SendAuth(addClosing(Cmd(0x8E).Password().Summs(16))));
+    return endReceipt(ReceiptEnd::Closed, SendAuth(addClosing(Cmd(0x8E).Password().Summs(16))));
 }
 int TFiscalPrinter::CloseCheckWithKPK() {
-    return closed(Send(addClosing(Cmd(0xCC).Password().Summs(4))));
+    return endReceipt(ReceiptEnd::Closed, Send(addClosing(Cmd(0xCC).Password().Summs(4))));
 }
 
 Command TFiscalPrinter::addClosing(Command command) {
     return command.Percent(DiscountOnCheck).Taxes().PrintText();
 }
 
-int TFiscalPrinter::CancelCheck() { return Send(Cmd(0x88).Password()); }
+int TFiscalPrinter::CancelCheck() {
+    return endReceipt(ReceiptEnd::Cancelled, Send(Cmd(0x88).Password()));
+}
 
 // Only who has opened a receipt may cancel it, so this tries the operators' passwords in turn.
 int TFiscalPrinter::SysAdminCancelCheck() {
@@ -131,8 +133,9 @@ int TFiscalPrinter::opened(int code) {
     return code;
 }
 
-int TFiscalPrinter::closed(int code) {
-    DrvCloseCheck();
+int TFiscalPrinter::endReceipt(ReceiptEnd how, int code) {
+    if (how == ReceiptEnd::Closed) DrvCloseCheck();
+    if (code == result::Success) dropBegunTag();
     return code;
 }
 

@@ -69,6 +69,9 @@ void challenge(Printer& printer, const Answer& answer) {
     printer.KeepRandomSequence(answer.payload);
 }
 
+// 0xFFF2: the host's data, answered with other data
+constexpr AnswerField longData[] = {{0, rest, raw<&Printer::FLongData>}};
+
 constexpr AnswerLayout layouts[] = {
     {.first = 0x01, .least = 2, .fields = dumpSize},
     {.first = 0x02, .least = 4, .fields = dumpBlock, .special = dumpData},
@@ -80,6 +83,7 @@ constexpr AnswerLayout layouts[] = {
     {.first = 0xFEF2, .least = 5, .fields = ping},
     {.first = 0xFEF4, .least = 32, .more = moreTotals, .fields = totals, .carriesSums = true},
     {.first = 0xFF65, .least = 16, .special = challenge},
+    {.first = 0xFFF2, .fields = longData},
 };
 
 }  // namespace

@@ -6,6 +6,7 @@
 
 #include "commands/FiscalPrinter.h"
 #include "commands/Kept.h"
+#include "commands/storage/FormatChange.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
 #include "foundation/PrinterModel.h"
@@ -30,12 +31,13 @@ std::string universalTime() {
 int TFiscalPrinter::OpenSession() {
     const Kept password(FPassword, FPassw);
     const int code = guarded([this] {
+        if (CorrectDateTimeOnOpenSession) finishClockCorrection();
         if (FAutoSetTimeZone != 0) {
             logger_.Debug("Auto set time zone.");
             logger_.Debug("Write table result = {}", WriteTimeZone());
             Set_Password(SysAdminPassword);  // in whose name the shift opens then
         }
-        if (NeedToChangeToFFD12()) ChangeToFFD12();
+        if (formatChange_->NeedToChangeToFFD12()) formatChange_->ChangeToFFD12();
         if (!IsModelType2(GetPrinterModel().ModelID)) writeDriverVersion();
         if (CorrectDateTimeOnOpenSession) correctClock();
         Check(SendAuth(Cmd(0xE0).Password()));
@@ -47,7 +49,7 @@ int TFiscalPrinter::OpenSession() {
 // For what needs an open shift, when the host leaves it to the driver to open one.
 int TFiscalPrinter::SafeOpenSession() {
     if (!AutoOpenSession) return result::Success;
-    if (const int code = GetShortECRStatus()) return code;
+    if (const int code = guarded([this] { finishClockCorrection(); })) return code;
     if (FECRMode != mode::ShiftClosed) return result::Success;
     logger_.Debug("Автоматическое открытие смены по настройке");
     int code = OpenSession();
@@ -93,6 +95,15 @@ void TFiscalPrinter::writeDriverVersion() {
     if (needsServicePassword()) Set_Password(ServicePassword);
     writeCell(table::Driver, 1, 1,
               fmt::format("talvex {} {}", GetFileVersionInfoStr(), universalTime()));
+}
+
+// A correction that was cut off has left a date that nobody confirmed, and until then the register
+// does nothing else.
+void TFiscalPrinter::finishClockCorrection() {
+    Check(GetShortECRStatus());
+    if (FECRMode != mode::DateAwaited || !CorrectDateTimeOnOpenSession) return;
+    correctClock();
+    Check(GetShortECRStatus());
 }
 
 void TFiscalPrinter::correctClock() {

@@ -40,17 +40,6 @@ int TFiscalPrinter::PlainTransferDisable() { return Send(Cmd(0xFE06)); }
 
 int TFiscalPrinter::ContinuePrint() { return Send(Cmd(0xB0).Password()); }
 
-// Reads away what is left of a document that the register is putting out.
-int TFiscalPrinter::FNInterruptFiscalDocumentReading() {
-    constexpr int mostBlocks = 1000;
-    for (int i = 0; i < mostBlocks; ++i) {
-        TLVData.clear();
-        if (const int code = Send(Cmd(0xFF3B).Password()); code != result::Success) return code;
-        if (TLVData.empty()) break;
-    }
-    return result::Success;
-}
-
 std::string TFiscalPrinter::ECRModeDescription() const {
     return GetECRModeDescription(FullECRMode);
 }

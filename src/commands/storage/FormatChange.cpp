@@ -1,13 +1,8 @@
-// Registers whose firmware knows format 1.2 of fiscal documents, but which are registered with an
-// older one, are registered again before a shift opens, if the settings allow it.
-//
-// A registration cannot be taken back, and settings that say another format than the registration
-// must not stay behind. So the driver remembers what it has begun, asks the register what came of
-// it, and puts the settings back when nothing did: at once, or before the next shift when the
-// register does not answer now.
+#include "commands/storage/FormatChange.h"
+
+#include <fmt/format.h>
 
 #include <chrono>
-#include <initializer_list>
 #include <thread>
 
 #include "commands/FiscalPrinter.h"
@@ -15,6 +10,7 @@
 #include "fiscaldata/MarkingServers.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
+#include "foundation/StorageRoot.h"
 #include "foundation/Text.h"
 #include "foundation/Texts.h"
 
@@ -40,138 +36,199 @@ enum StorageField {
     Reasons = 22,
 };
 
-enum Setting { Allowed = 1 << 0, Marking = 1 << 1, Pawnshop = 1 << 2, Insurance = 1 << 3 };
+enum Choice { Allowed = 1 << 0, Marking = 1 << 1, Pawnshop = 1 << 2, Insurance = 1 << 3 };
+
+SettingsRoot settingsRoot() { return GetRegRootKey(GetStorageType()); }
+std::string notesKey() { return fmt::format("{}\\FormatChange", settingsKey); }
 
 }  // namespace
 
-std::int64_t TFiscalPrinter::ReadFFDVersion() {
+std::int64_t FormatChange::ReadFFDVersion() {
     constexpr int modelWithOwnField = 19;
-    const int model = GetPrinterModel().ModelID;
-    if (model == modelWithOwnField) return ReadTableInt(table::Service, 1, 4);
-    if (IsModelType2(model)) return ReadTableInt(table::Service, 1, 29);
-    return ReadTableInt(table::Regional, 1, formatField);
+    const int model = printer_.GetPrinterModel().ModelID;
+    if (model == modelWithOwnField) return printer_.ReadTableInt(table::Service, 1, 4);
+    if (IsModelType2(model)) return printer_.ReadTableInt(table::Service, 1, 29);
+    return printer_.ReadTableInt(table::Regional, 1, formatField);
 }
 
-bool TFiscalPrinter::NeedToChangeToFFD12() {
-    const Kept host(static_cast<CopiedState&>(*this), fieldMin_, fieldMax_);
-    if (unfinishedChange_ && settleFormatChange()) finishFormatChange();
-    if (!(FWUpdateFFDParams & Allowed)) {
+bool FormatChange::NeedToChangeToFFD12() {
+    const Kept host(static_cast<CopiedState&>(printer_));
+    endBegun();
+    if (!(printer_.FWUpdateFFDParams & Allowed)) {
         logger_.Debug("FWUpdateFFDParams is off");
         return false;
     }
     logger_.Debug("FWUpdateFFDParams is on");
-    const int model = GetPrinterModel().ModelID;
+    const int model = printer_.GetPrinterModel().ModelID;
     if (IsModelType2(model) || model == modelLeftAlone) return false;
 
     logger_.Debug("Проверка версии ФФД");
     const std::int64_t version = ReadFFDVersion();
     logger_.Debug("Current FFD Version: {}", version);
-    TableNumber = table::Regional, FieldNumber = formatField;
-    Check(ReadFieldStruct());
-    logger_.Debug("Current Firmware FFD version: {}", fieldMax_);
-    if (fieldMax_ != format12 || version == format12) return false;
+    const std::uint64_t newest = printer_.describeField(table::Regional, formatField).MaxValue;
+    logger_.Debug("Current Firmware FFD version: {}", newest);
+    if (newest != format12 || version == format12) return false;
     // With an open shift the register would refuse, but only after the reports that come first.
-    Check(GetShortECRStatus());
-    if (FECRMode != mode::ShiftClosed) return false;
+    printer_.Check(printer_.GetShortECRStatus());
+    if (printer_.FECRMode != mode::ShiftClosed) return false;
     logger_.Debug("Необходимо обновление версии ФФД");
     return true;
 }
 
-void TFiscalPrinter::ChangeToFFD12() {
+// What a register refuses once it may refuse each time, and then no shift would ever open again.
+void FormatChange::endBegun() try {
+    if (const auto change = findBegun(); change && settle(*change)) finish(*change);
+} catch (const EDriverError& error) {
+    if (error.ErrorCode() < 0) throw;
+    logger_.Error("{}", error.what());
+}
+
+void FormatChange::ChangeToFFD12() {
     // The host may have set taxes and texts for the receipt before which the shift opens.
-    const Kept host(static_cast<CopiedState&>(*this));
+    const Kept host(static_cast<CopiedState&>(printer_));
     logger_.Debug("Перерегистрация ККТ на ФФД 1.2");
     printNotice(
         {"ПРОИЗВОДИТСЯ ПЕРЕРЕГИСТРАЦИЯ ККТ НА ФФД 1.2", "НЕ ОТКЛЮЧАЙТЕ ПИТАНИЕ КАССЫ И КОМПЬЮТЕРА",
          "ДОЖДИТЕСЬ ПЕЧАТИ СООБЩЕНИЯ", "О ЗАВЕРШЕНИИ ПЕРЕРЕГИСТРАЦИИ"},
         14);
     CheckForSendedDocuments();
-    Check(FNBuildCalculationStateReport());
-    WaitForPrinting();
+    printer_.Check(printer_.FNBuildCalculationStateReport());
+    printer_.WaitForPrinting();
     CheckForSendedDocuments();
 
-    Check(FNGetSerial());
-    Check(FNGetExpirationTime());
-    const FormatSettings before = {
-        .format = ReadTableInt(table::Regional, 1, formatField),
-        .moreModes = ReadTableInt(table::Storage, 1, MoreModes),
-        .reasons = ReadTableInt(table::Storage, 1, Reasons),
+    printer_.Check(printer_.FNGetSerial());
+    printer_.Check(printer_.FNGetExpirationTime());
+    const Begun change = {
+        .storage = printer_.SerialNumber,
+        .registrations = printer_.RegistrationNumber,
+        .before = {.format = printer_.ReadTableInt(table::Regional, 1, formatField),
+                   .moreModes = printer_.ReadTableInt(table::Storage, 1, MoreModes),
+                   .reasons = printer_.ReadTableInt(table::Storage, 1, Reasons)},
     };
-    unfinishedChange_ = {SerialNumber, RegistrationNumber, before};
+    note(change);
     try {
-        registerWithFormat12(before);
+        registerWithFormat12(change.before);
     } catch (const std::exception& error) {
         logger_.Error("{}", error.what());
         bool done = false;
         try {
-            done = settleFormatChange();
+            done = settle(change);
         } catch (const std::exception& unsettled) {
             logger_.Error("{}", unsettled.what());
         }
         if (!done) throw;
     }
-    finishFormatChange();
+    finish(change);
 }
 
-void TFiscalPrinter::registerWithFormat12(const FormatSettings& before) {
+void FormatChange::registerWithFormat12(const RegisterSettings& before) {
     constexpr std::int64_t newFormat = 1 << 21, otherData = 1 << 6;
     std::int64_t modes = before.moreModes;
-    if (FWUpdateFFDParams & Marking) modes |= 1 << 4;
-    if (FWUpdateFFDParams & Pawnshop) modes |= 1 << 5;
-    if (FWUpdateFFDParams & Insurance) modes |= 1 << 6;
+    if (printer_.FWUpdateFFDParams & Marking) modes |= 1 << 4;
+    if (printer_.FWUpdateFFDParams & Pawnshop) modes |= 1 << 5;
+    if (printer_.FWUpdateFFDParams & Insurance) modes |= 1 << 6;
     writeFormat({format12, modes, newFormat | otherData});
 
-    RegistrationReasonCode = 4;
-    INN = trim(ReadTableStr(table::Storage, 1, OwnerINN));
-    KKTRegistrationNumber = trim(ReadTableStr(table::Storage, 1, RegistrationNumberKKT));
-    TaxType = static_cast<int>(ReadTableInt(table::Storage, 1, TaxSystems));
-    WorkMode = static_cast<int>(ReadTableInt(table::Storage, 1, Mode));
+    printer_.RegistrationReasonCode = 4;
+    printer_.INN = trim(printer_.ReadTableStr(table::Storage, 1, OwnerINN));
+    printer_.KKTRegistrationNumber =
+        trim(printer_.ReadTableStr(table::Storage, 1, RegistrationNumberKKT));
+    printer_.TaxType = static_cast<int>(printer_.ReadTableInt(table::Storage, 1, TaxSystems));
+    printer_.WorkMode = static_cast<int>(printer_.ReadTableInt(table::Storage, 1, Mode));
     logger_.Debug("FNBuildReregistrationReport");
-    Check(FNBuildReregistrationReport());
+    printer_.Check(printer_.FNBuildReregistrationReport());
 }
 
-void TFiscalPrinter::writeFormat(const FormatSettings& settings) {
-    WriteTableInt(table::Regional, 1, formatField, settings.format);
-    WriteTableInt(table::Storage, 1, MoreModes, settings.moreModes);
-    WriteTableInt(table::Storage, 1, Reasons, settings.reasons);
+void FormatChange::writeFormat(const RegisterSettings& settings) {
+    printer_.WriteTableInt(table::Regional, 1, formatField, settings.format);
+    printer_.WriteTableInt(table::Storage, 1, MoreModes, settings.moreModes);
+    printer_.WriteTableInt(table::Storage, 1, Reasons, settings.reasons);
 }
 
 // True when the register has been registered again after all.
-bool TFiscalPrinter::settleFormatChange() {
-    WaitForPrinting();
-    Check(FNGetSerial());
-    Check(FNGetExpirationTime());
-    const bool isSameStorage = SerialNumber == unfinishedChange_->storage;
-    if (isSameStorage && RegistrationNumber != unfinishedChange_->registrations) return true;
-    if (isSameStorage) writeFormat(unfinishedChange_->before);
-    unfinishedChange_.reset();
+bool FormatChange::settle(const Begun& change) {
+    printer_.WaitForPrinting();
+    printer_.Check(printer_.FNGetSerial());
+    printer_.Check(printer_.FNGetExpirationTime());
+    if (printer_.SerialNumber != change.storage) return false;
+    if (printer_.RegistrationNumber != change.registrations) return true;
+    writeFormat(change.before);
+    forget(change);
     return false;
 }
 
-void TFiscalPrinter::finishFormatChange() {
-    unfinishedChange_.reset();
-    WaitForPrinting();
-    const std::string inn = ReadTableStr(table::Storage, 1, OperatorINN);
+void FormatChange::finish(const Begun& change) {
+    printer_.WaitForPrinting();
+    const std::string inn = printer_.ReadTableStr(table::Storage, 1, OperatorINN);
     logger_.Debug("INN OFD: {}", inn);
     if (const MarkingServer server = GetServerKMParams(inn); !server.Host.empty()) {
         logger_.Debug("Запись настроек сервера КМ");
-        WriteTableStr(table::Operator, 1, 5, server.Host);
-        WriteTableInt(table::Operator, 1, 6, server.Port);
+        printer_.WriteTableStr(table::Operator, 1, 5, server.Host);
+        printer_.WriteTableInt(table::Operator, 1, 6, server.Port);
     }
+    forget(change);
     printNotice({"ПРОИЗВЕДЕНА АВТОМАТИЧЕСКАЯ ПЕРЕРЕГИСТРАЦИЯ", "НА ФФД 1.2"}, 12);
     endNotice();
 }
 
+// Of the storage that the register has now: a program may serve several registers.
+std::optional<FormatChange::Begun> FormatChange::findBegun() {
+    SettingsKey notes = notes_;
+    try {
+        const SettingsKey settings = readSettings(settingsRoot());
+        if (const SettingsKey* stored = settings.find(notesKey())) notes = *stored;
+    } catch (const std::exception& error) {
+        logger_.Error("{}", error.what());
+    }
+    if (notes.keys.empty()) return std::nullopt;
+    printer_.Check(printer_.FNGetSerial());
+    const SettingsKey* found = notes.find(printer_.SerialNumber);
+    if (!found) return std::nullopt;
+    const auto registrations = found->get<std::int32_t>("Registrations");
+    const auto format = found->get<std::int32_t>("Format");
+    const auto moreModes = found->get<std::int32_t>("MoreModes");
+    const auto reasons = found->get<std::int32_t>("Reasons");
+    if (!registrations || !format || !moreModes || !reasons) return std::nullopt;
+    return Begun{printer_.SerialNumber,
+                 *registrations,
+                 {*format, *moreModes, static_cast<std::uint32_t>(*reasons)}};
+}
+
+void FormatChange::note(const Begun& change) {
+    changeNotes([&](SettingsKey& notes) {
+        notes.make(change.storage).values = {
+            {"Registrations", change.registrations},
+            {"Format", static_cast<std::int32_t>(change.before.format)},
+            {"MoreModes", static_cast<std::int32_t>(change.before.moreModes)},
+            {"Reasons", static_cast<std::int32_t>(change.before.reasons)},
+        };
+    });
+}
+
+void FormatChange::forget(const Begun& change) {
+    changeNotes([&](SettingsKey& notes) { notes.remove(change.storage); });
+}
+
+void FormatChange::changeNotes(const std::function<void(SettingsKey&)>& change) {
+    change(notes_);
+    try {
+        changeSettings(settingsRoot(),
+                       [&](SettingsKey& settings) { change(settings.make(notesKey())); });
+    } catch (const std::exception& error) {
+        logger_.Error("{}{}", GetRes(text::WriteParamsFailed), error.what());
+    }
+}
+
 // Without the send lock between the questions: what it waits for is the exchange with the operator,
 // which needs the lock itself.
-void TFiscalPrinter::CheckForSendedDocuments() {
+void FormatChange::CheckForSendedDocuments() {
     logger_.Debug("Ожидание отправки сообщений");
     const auto start = Clock::now();
     for (;;) {
-        Check(FNGetInfoExchangeStatus());
-        if (MessageCount == 0) break;
+        printer_.Check(printer_.FNGetInfoExchangeStatus());
+        if (printer_.MessageCount == 0) break;
         std::this_thread::sleep_for(std::chrono::milliseconds(500));
-        if (Clock::now() - start <= Minutes(FWUpdateFFDWaitInterval)) continue;
+        if (Clock::now() - start <= Minutes(printer_.FWUpdateFFDWaitInterval)) continue;
         printNotice({"ВНИМАНИЕ!", "НЕВОЗМОЖНО ПРОИЗВЕСТИ ПЕРЕРЕГИСТРАЦИЮ НА ФФД 1.2",
                      "ИЗ-ЗА ОТСУТСТВИЯ СВЯЗИ С ОФД", "", "ВОССТАНОВИТЕ СВЯЗЬ",
                      "СЛЕДУЮЩАЯ ПОПЫТКА ПЕРЕРЕГИСТРАЦИИ", "БУДЕТ ПРОИЗВЕДЕНА ПРИ ОТКРЫТИИ СМЕНЫ"},
@@ -182,16 +239,16 @@ void TFiscalPrinter::CheckForSendedDocuments() {
     logger_.Debug("Все документы отправлены");
 }
 
-void TFiscalPrinter::printNotice(std::initializer_list<const char*> lines, int linesToFeed) {
-    Feed(2);
-    for (const char* line : lines) Check(PrintText(line, true));
-    Feed(linesToFeed);
+void FormatChange::printNotice(std::initializer_list<const char*> lines, int linesToFeed) {
+    printer_.Feed(2);
+    for (const char* line : lines) printer_.Check(printer_.PrintText(line, true));
+    printer_.Feed(linesToFeed);
 }
 
-void TFiscalPrinter::endNotice() {
+void FormatChange::endNotice() {
     std::this_thread::sleep_for(std::chrono::milliseconds(50));
-    FinishDocument();
-    WaitForPrinting();
+    printer_.FinishDocument();
+    printer_.WaitForPrinting();
 }
 
 }  // namespace talvex

@@ -55,6 +55,13 @@ constexpr AnswerField exchangeStatus[] = {
     {8, 3, storageDate<&Printer::FECRDate>},      {11, 2, storageTime<&Printer::FECRTime>},
 };
 
+// 0xFF3A: a document that 0xFF3B then gives out in blocks
+constexpr AnswerField documentInBlocks[] = {
+    {0, 2, number<&Printer::DocumentType>},
+    {2, 2, number<&Printer::DataLength>},
+};
+constexpr AnswerField documentBlock[] = {{0, rest, raw<&Printer::TLVData>}};
+
 // 0xFF40: the current shift
 constexpr AnswerField sessionState[] = {
     {0, 1, number<&Printer::FNSessionState>},
@@ -80,50 +87,67 @@ const AnswerLayout* before11(const Printer&, const Answer&) {
     return &layout;
 }
 
-// 0xFF09, 0xFF4C: with which data the storage was registered. From format 1.1 on there is more of
-// it, which only the length of the answer shows.
+// With which data the storage was registered: behind the moment in 0xFF09 and 0xFF4C, behind the
+// head in documents. From format 1.1 on there is more of it, which only the length shows.
 constexpr AnswerField registration[] = {
-    {0, 3, storageDate<&Printer::FECRDate>}, {3, 2, storageTime<&Printer::FECRTime>},
-    {5, 12, trimmedText<&Printer::INN>},     {17, 20, deviceText<&Printer::KKTRegistrationNumber>},
-    {37, 1, number<&Printer::TaxType>},      {38, 1, number<&Printer::WorkMode>},
+    {0, 12, deviceText<&Printer::INN>},
+    {12, 20, deviceText<&Printer::KKTRegistrationNumber>},
+    {32, 1, number<&Printer::TaxType>},
+    {33, 1, number<&Printer::WorkMode>},
+};
+
+constexpr AnswerField registration11[] = {
+    {34, 1, number<&Printer::WorkModeEx>},
+    {35, 12, trimmedText<&Printer::INNOFD>},
+    {47, 4, number<&Printer::RegistrationReasonCodeEx>},
+    {0, rest, empty<&Printer::RegistrationReasonCode>},
+};
+
+constexpr AnswerField moment[] = {
+    {0, 3, storageDate<&Printer::FECRDate>},
+    {3, 2, storageTime<&Printer::FECRTime>},
 };
 
 constexpr AnswerField firstRegistration[] = {
-    {39, 4, number<&Printer::DocumentNumber>},
-    {43, 4, number<&Printer::FiscalSign>},
+    {34, 4, number<&Printer::DocumentNumber>},
+    {38, 4, number<&Printer::FiscalSign>},
     {0, rest, empty<&Printer::RegistrationReasonCodeEx>},
 };
 
 constexpr AnswerField laterRegistration[] = {
-    {39, 1, number<&Printer::RegistrationReasonCode>},
-    {40, 4, number<&Printer::DocumentNumber>},
-    {44, 4, number<&Printer::FiscalSign>},
+    {34, 1, number<&Printer::RegistrationReasonCode>},
+    {35, 4, number<&Printer::DocumentNumber>},
+    {39, 4, number<&Printer::FiscalSign>},
     {0, rest, empty<&Printer::RegistrationReasonCodeEx>},
 };
 
-constexpr AnswerField registration11[] = {
-    {39, 1, number<&Printer::WorkModeEx>},
-    {40, 12, trimmedText<&Printer::INNOFD>},
-    {52, 4, number<&Printer::RegistrationReasonCodeEx>},
-    {56, 4, number<&Printer::DocumentNumber>},
-    {60, 4, number<&Printer::FiscalSign>},
-    {0, rest, empty<&Printer::RegistrationReasonCode>},
-};
+constexpr std::size_t laterLength = 43;
 
-constexpr std::size_t laterLength = 48;
+const AnswerLayout* signedBehind11(const Printer&, const Answer&) {
+    static constexpr AnswerLayout layout = {.start = 51, .least = 8, .fields = signedReport};
+    return &layout;
+}
 
 const AnswerLayout* registrationRest(const Printer&, const Answer& answer) {
     static constexpr AnswerLayout first = {.more = before11, .fields = firstRegistration};
     static constexpr AnswerLayout later = {.more = before11, .fields = laterRegistration};
-    static constexpr AnswerLayout full = {.least = 64, .fields = registration11};
+    static constexpr AnswerLayout full = {.more = signedBehind11, .fields = registration11};
     if (answer.payload.size() > laterLength) return &full;
     return answer.payload.size() == laterLength ? &later : &first;
 }
 
-// The newer command leaves the blanks behind a short number.
-void paddedTaxpayerNumber(Printer& printer, const Answer& answer) {
-    if (answer.payload.size() <= laterLength)
-        printer.INN = printer.DeviceToStr(answer.payload.subspan(5, 12));
+const AnswerLayout* registrationBehindMoment(const Printer&, const Answer&) {
+    static constexpr AnswerLayout layout = {
+        .start = 5, .more = registrationRest, .fields = registration};
+    return &layout;
+}
+
+// Blanks stand behind a short number. The newer command leaves them there in short answers.
+void taxpayerNumber(Printer& printer, const Answer& answer) {
+    constexpr std::uint8_t newer = 0x4C;
+    constexpr std::size_t shortAnswer = 5 + laterLength;
+    if (answer.command[1] != newer || answer.payload.size() > shortAnswer)
+        printer.INN = std::string(trim(printer.INN));
 }
 
 // 0xFF0A: a document by its number. All documents begin alike; the rest depends on the type.
@@ -140,39 +164,25 @@ constexpr AnswerField documentHead[] = {
     {11, 4, number<&Printer::FiscalSign>},
 };
 
-constexpr AnswerField registrationDocument[] = {
-    {15, 12, deviceText<&Printer::INN>},
-    {27, 20, deviceText<&Printer::KKTRegistrationNumber>},
-    {47, 1, number<&Printer::TaxType>},
-    {48, 1, number<&Printer::WorkMode>},
-};
-
 constexpr AnswerField registrationDocument11[] = {
-    {49, 1, number<&Printer::WorkModeEx>},
-    {50, 12, deviceText<&Printer::INNOFD>},
+    {34, 1, number<&Printer::WorkModeEx>},
+    {35, 12, deviceText<&Printer::INNOFD>},
 };
 
 const AnswerLayout* registrationDocumentRest(const Printer& printer, const Answer& answer) {
-    static constexpr AnswerLayout full = {.least = 62, .fields = registrationDocument11};
-    return answer.payload.size() < 50 ? before11(printer, answer) : &full;
+    static constexpr AnswerLayout full = {.least = 47, .fields = registrationDocument11};
+    return answer.payload.size() < 35 ? before11(printer, answer) : &full;
 }
 
 constexpr AnswerField reregistrationDocument[] = {
-    {49, 1, number<&Printer::RegistrationReasonCode>},
+    {34, 1, number<&Printer::RegistrationReasonCode>},
     {0, rest, empty<&Printer::RegistrationReasonCodeEx>},
-};
-
-constexpr AnswerField reregistrationDocument11[] = {
-    {49, 1, number<&Printer::WorkModeEx>},
-    {50, 12, trimmedText<&Printer::INNOFD>},
-    {62, 4, number<&Printer::RegistrationReasonCodeEx>},
-    {0, rest, empty<&Printer::RegistrationReasonCode>},
 };
 
 const AnswerLayout* reregistrationDocumentRest(const Printer&, const Answer& answer) {
     static constexpr AnswerLayout older = {.more = before11, .fields = reregistrationDocument};
-    static constexpr AnswerLayout full = {.least = 66, .fields = reregistrationDocument11};
-    return answer.payload.size() < 51 ? &older : &full;
+    static constexpr AnswerLayout full = {.least = 51, .fields = registration11};
+    return answer.payload.size() < 36 ? &older : &full;
 }
 
 constexpr AnswerField sessionDocument[] = {{15, 2, number<&Printer::SessionNumber>}};
@@ -180,11 +190,6 @@ constexpr AnswerField sessionDocument[] = {{15, 2, number<&Printer::SessionNumbe
 constexpr AnswerField receiptDocument[] = {
     {15, 1, number<&Printer::OperationType>},
     {16, 5, money<&Printer::Summ1>},
-};
-
-constexpr AnswerField closingDocument[] = {
-    {15, 12, deviceText<&Printer::INN>},
-    {27, 20, deviceText<&Printer::KKTRegistrationNumber>},
 };
 
 constexpr AnswerField settlementsDocument[] = {
@@ -199,13 +204,13 @@ struct DocumentLayout {
 };
 
 constexpr DocumentLayout documents[] = {
-    {1, {.least = 49, .more = registrationDocumentRest, .fields = registrationDocument}},
+    {1, {.start = 15, .least = 34, .more = registrationDocumentRest, .fields = registration}},
     {2, {.least = 17, .fields = sessionDocument}},
     {3, {.least = 21, .fields = receiptDocument}},
     {4, {.least = 21, .fields = receiptDocument}},
     {5, {.least = 17, .fields = sessionDocument}},
-    {6, {.least = 47, .fields = closingDocument}},
-    {11, {.least = 50, .more = reregistrationDocumentRest, .fields = registrationDocument}},
+    {6, {.start = 15, .least = 32, .fields = std::span(registration).first(2)}},
+    {11, {.start = 15, .least = 35, .more = reregistrationDocumentRest, .fields = registration}},
     {21, {.least = 22, .fields = settlementsDocument}},
     {31, {.least = 21, .fields = receiptDocument}},
 };
@@ -265,13 +270,19 @@ constexpr AnswerLayout layouts[] = {
     {.first = 0xFF03, .least = 5, .fields = expirationTime},
     {.first = 0xFF04, .least = 17, .fields = storageVersion},
     {.first = 0xFF06, .least = 8, .fields = signedReport},
-    {.first = 0xFF09, .least = 48, .more = registrationRest, .fields = registration},
+    {.first = 0xFF09,
+     .least = 48,
+     .more = registrationBehindMoment,
+     .fields = moment,
+     .special = taxpayerNumber},
     {.first = 0xFF0A, .least = 2, .more = knownDocument, .fields = document, .carriesSums = true},
     {.first = 0xFF0B, .least = 10, .fields = sessionReport},
     {.first = 0xFF34, .least = 8, .fields = signedReport},
     {.first = 0xFF36, .least = 10, .fields = correctionReceipt},
     {.first = 0xFF38, .least = 15, .fields = settlementsReport},
     {.first = 0xFF39, .least = 13, .fields = exchangeStatus},
+    {.first = 0xFF3A, .least = 4, .fields = documentInBlocks},
+    {.first = 0xFF3B, .fields = documentBlock},
     {.first = 0xFF3E, .least = 8, .fields = signedReport},
     {.first = 0xFF40, .least = 5, .fields = sessionState},
     {.first = 0xFF43, .least = 10, .fields = sessionReport},
@@ -279,9 +290,9 @@ constexpr AnswerLayout layouts[] = {
     {.first = 0xFF4A, .least = 10, .fields = correctionReceipt},
     {.first = 0xFF4C,
      .least = 47,
-     .more = registrationRest,
-     .fields = registration,
-     .special = paddedTaxpayerNumber},
+     .more = registrationBehindMoment,
+     .fields = moment,
+     .special = taxpayerNumber},
     {.first = 0xFF63, .least = 8, .fields = memoryResource, .special = markingMemory},
     {.first = 0xFF74, .least = 48, .fields = storageModel},
     {.first = 0xFF75, .least = 8, .fields = documentSize},

@@ -2,6 +2,7 @@
 // end.
 
 #include "commands/FiscalPrinter.h"
+#include "commands/storage/DocumentReader.h"
 #include "foundation/DriverError.h"
 #include "foundation/Text.h"
 
@@ -30,7 +31,9 @@ int TFiscalPrinter::FNGetNonClearableSummEx() {
 }
 
 int TFiscalPrinter::FNResetState() { return Send(Cmd(0xFF07).Password().Byte(RequestType)); }
-int TFiscalPrinter::FNCancelDocument() { return Send(Cmd(0xFF08).Password()); }
+int TFiscalPrinter::FNCancelDocument() {
+    return endReceipt(ReceiptEnd::Cancelled, Send(Cmd(0xFF08).Password()));
+}
 int TFiscalPrinter::FNCountersSync() { return Send(Cmd(0xFF62).Password()); }
 
 int TFiscalPrinter::ReadRNMTj() { return Send(Cmd(0x0F).Password()); }
@@ -68,6 +71,10 @@ int TFiscalPrinter::FNBeginCloseFiscalMode() { return Send(Cmd(0xFF3D).Password(
 int TFiscalPrinter::FNCloseFiscalMode() { return SendAuth(Cmd(0xFF3E).Password()); }
 int TFiscalPrinter::FNBeginOpenSession() { return Send(Cmd(0xFF41).Password()); }
 int TFiscalPrinter::FNBeginCloseSession() { return Send(Cmd(0xFF42).Password()); }
+
+int TFiscalPrinter::FNInterruptFiscalDocumentReading() {
+    return guarded([this] { DocumentReader(*this).readAway(); });
+}
 
 std::string TFiscalPrinter::GetFiscalSignAsString() const {
     return std::to_string(static_cast<std::uint32_t>(FiscalSign));

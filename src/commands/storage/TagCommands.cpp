@@ -40,7 +40,7 @@ int TFiscalPrinter::FNSendTLV() {
 int TFiscalPrinter::FNSendTLVOperation() {
     if (TLVData.size() > longestTLV && GetProtocolType() == standardProtocol)
         return setResult(result::TLVTooLong, GetRes(text::TLVTooLong));
-    return Send(Cmd(0xFF4D).Password().Data(TLVData));
+    return sendItemTag(Cmd(0xFF4D).Password().Data(TLVData));
 }
 
 int TFiscalPrinter::LoadBarcodeData(int blockType, ByteView data) {
@@ -147,6 +147,12 @@ Bytes TFiscalPrinter::takeSTLVTag() {
         RaiseError(result::OtherFailure, "Call FNBeginSTLVTag first");
     FSTLVStarted = false;
     return GetBinData(FSTLVTag->Root());
+}
+
+// The next receipt is another customer's. A finished structure stays, since nobody sends it by
+// mistake.
+void TFiscalPrinter::dropBegunTag() {
+    if (std::exchange(FSTLVStarted, false)) *FSTLVTag = TTagTree();
 }
 
 int TFiscalPrinter::FNSendSTLVTag() {

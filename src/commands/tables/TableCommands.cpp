@@ -201,6 +201,13 @@ std::int64_t TFiscalPrinter::ReadTableInt(int table, int row, int field) {
     return leadingNumber(ReadTableStr(table, row, field)).value_or(0);
 }
 
+TFieldStruct TFiscalPrinter::describeField(int table, int field) {
+    const auto kept = keepTableProperties();
+    TableNumber = CorrectTableNumber(table), FieldNumber = field;
+    Check(ReadFieldStruct());
+    return *FindCachedField(TableNumber, FieldNumber);
+}
+
 void TFiscalPrinter::WriteTableStr(int table, int row, int field, const std::string& value) {
     Check(writeCell(CorrectTableNumber(table), row, field, value));
 }

@@ -192,6 +192,49 @@ TEST_F(FiscalTill, WaitsForAHangingPrinterOnlySoLong) {
     EXPECT_EQ(printer.WaitForPrintingUpTo(std::chrono::milliseconds(20)), 0x50);
 }
 
+TEST_F(FiscalTill, RefusedTagDoesNotHideThatTheItemIsSold) {
+    printer.MeasureUnit = 10;
+    till.refuseTag(2108);
+    EXPECT_EQ(printer.FNOperation(), 0x33);
+    EXPECT_THAT(printer.ResultCodeDescription, testing::StartsWith("Товар уже в чеке. "));
+    EXPECT_EQ(device.executed("FF 46"), 1);
+}
+
+TEST_F(FiscalTill, WhatWasBegunForOneCustomerEndsWithTheReceipt) {
+    const auto begin = [this] {
+        printer.FNOperation();
+        printer.TagNumber = 1084;
+        printer.FNBeginSTLVTag();
+        printer.TagNumber = 1085, printer.TagType = 7, printer.TagValueStr = "Анна";
+        EXPECT_EQ(printer.FNAddTag(), 0);
+    };
+    printer.Summ1 = {200'000}, printer.TaxType = 1;
+    const std::function<void()> ends[] = {
+        [this] { EXPECT_EQ(printer.CancelCheck(), 0); },
+        [this] { EXPECT_EQ(printer.FNCloseCheckEx(), 0) << printer.ResultCodeDescription; },
+        [this] { EXPECT_EQ(printer.CloseCheck(), 0) << printer.ResultCodeDescription; },
+        [this] { printer.Disconnect(), printer.CancelCheck(); },
+    };
+    for (const auto& end : ends) {
+        begin();
+        end();
+        EXPECT_EQ(printer.FNSendSTLVTag(), -8) << "there is nothing to send";
+    }
+
+    begin();
+    device.answer("88", "88 4F");
+    EXPECT_EQ(printer.CancelCheck(), 0x4F);
+    printer.DisconnectOnIdle = true, printer.DisconnectOnIdleTimeout = 30;
+    printer.GetShortECRStatus();
+    for (bool connected = true; connected;) {
+        const std::lock_guard guard(printer.CallLock());
+        connected = printer.FConnected;
+    }
+    printer.DisconnectOnIdle = false;
+    EXPECT_EQ(printer.Connect(), 0);
+    EXPECT_EQ(printer.FNSendSTLVTag(), 0) << "the receipt is still open";
+}
+
 TEST_F(FiscalTill, EachTagStandsWithItsItem) {
     till.printingTakes(2);
     EXPECT_EQ(printer.FNOperation(), 0);

@@ -93,6 +93,17 @@ TEST_F(Service, BytesAreExchangedAsTheyAre) {
     EXPECT_THAT(sent(), ElementsAre("13 1D 00 00 00", "13 1C"));
 }
 
+TEST_F(Service, LongDataIsTheAnswersOrStaysTheHosts) {
+    printer.FLongData = {1, 2};
+    device.answer("FF F2", "FF F2 00 07 08 09");
+    EXPECT_EQ(printer.SendLongData(), 0);
+    EXPECT_EQ(printer.FLongData, (Bytes{7, 8, 9}));
+    device.answer("FF F2", "FF F2 4F");
+    EXPECT_EQ(printer.SendLongData(), 0x4F);
+    EXPECT_EQ(printer.FLongData, (Bytes{7, 8, 9}));
+    EXPECT_THAT(sent(), Contains("FF F2 1E 00 00 00 01 02"));
+}
+
 TEST_F(Service, WholeFileReachesTheMemoryCard) {
     device.answer("FF 4E", "FF 4E 00");
     printer.FileName = folder.path() / "loader";

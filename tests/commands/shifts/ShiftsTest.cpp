@@ -104,6 +104,17 @@ TEST_F(Shifts, ClockIsSetBeforeTheShiftOpens) {
     EXPECT_LT(std::abs(difference), 60.0 / 86400);
 }
 
+TEST_F(Shifts, CorrectionOfTheClockThatWasCutOffIsFinished) {
+    printer.AutoOpenSession = true;
+    printer.CorrectDateTimeOnOpenSession = true;
+    printer.FWUpdateFFDParams = 1;
+    device.misbehave("23", emulator::Fault::Deaf);
+    EXPECT_EQ(printer.OpenSession(), -1);
+    EXPECT_EQ(mode(), 6) << "a date that nobody has confirmed";
+    EXPECT_EQ(printer.SafeOpenSession(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(mode(), 2);
+}
+
 TEST_F(Shifts, ClosingStaysDoneWhenThePaperEnds) {
     printer.OpenSession();
     till.runOutOfPaper();

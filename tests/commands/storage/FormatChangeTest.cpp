@@ -1,19 +1,23 @@
 // Before a shift opens, a register of an older document format is registered again.
 
 #include "commands/PrinterFixture.h"
+#include "commands/storage/FormatChange.h"
 #include "emulator/till/Till.h"
 #include "platform/SettingsStore.h"
 
 using namespace talvex;
 using emulator::Fault;
 using emulator::Form;
+using testing::Contains;
 using testing::HasSubstr;
+using testing::Not;
+using testing::StartsWith;
 
 namespace {
 
-class FormatChange : public PrinterFixture {
+class ChangeOfFormat : public PrinterFixture {
   protected:
-    FormatChange() {
+    ChangeOfFormat() {
         till.set(17, 1, 17, "2");
         till.set(18, 1, 12, "7704211201");
         till.set(18, 1, 21, "1");
@@ -40,22 +44,23 @@ class FormatChange : public PrinterFixture {
     }
 
     emulator::Till till{device};
+    FormatChange change{printer};
 };
 
-TEST_F(FormatChange, IsWantedOnlyWhenSettingsFirmwareAndRegistrationSaySo) {
+TEST_F(ChangeOfFormat, IsWantedOnlyWhenSettingsFirmwareAndRegistrationSaySo) {
     printer.FWUpdateFFDParams = 2;
-    EXPECT_FALSE(printer.NeedToChangeToFFD12());
+    EXPECT_FALSE(change.NeedToChangeToFFD12());
     EXPECT_EQ(device.executed("1F"), 0);
     printer.FWUpdateFFDParams = 1;
-    EXPECT_TRUE(printer.NeedToChangeToFFD12());
+    EXPECT_TRUE(change.NeedToChangeToFFD12());
     till.set(17, 1, 17, "4");
-    EXPECT_FALSE(printer.NeedToChangeToFFD12());
+    EXPECT_FALSE(change.NeedToChangeToFFD12());
     printer.OpenSession();
     till.set(17, 1, 17, "2");
-    EXPECT_FALSE(printer.NeedToChangeToFFD12()) << "the shift is open";
+    EXPECT_FALSE(change.NeedToChangeToFFD12()) << "the shift is open";
 }
 
-TEST_F(FormatChange, RegistersAgainAndLeavesTheHostsValuesAlone) {
+TEST_F(ChangeOfFormat, RegistersAgainAndLeavesTheHostsValuesAlone) {
     till.keepSending();
     EXPECT_EQ(printer.OpenSession(), 0) << printer.ResultCodeDescription;
     EXPECT_EQ(format(), "4 81 2097216");
@@ -71,38 +76,74 @@ TEST_F(FormatChange, RegistersAgainAndLeavesTheHostsValuesAlone) {
     EXPECT_EQ(printer.TaxType, 4);
 }
 
-TEST_F(FormatChange, RefusalPutsTheSettingsBack) {
+TEST_F(ChangeOfFormat, RefusalPutsTheSettingsBack) {
     till.keepSending();
     device.answer("FF 34", "FF 34 04");
-    EXPECT_THROW(printer.ChangeToFFD12(), EDriverError);
+    EXPECT_THROW(change.ChangeToFFD12(), EDriverError);
     EXPECT_EQ(format(), "2 1 8");
 }
 
-TEST_F(FormatChange, LostAnswerIsSettledByAskingTheRegister) {
+TEST_F(ChangeOfFormat, LostAnswerIsSettledByAskingTheRegister) {
     till.keepSending();
     device.misbehave("FF 34", Fault::Cut);
-    printer.ChangeToFFD12();
+    change.ChangeToFFD12();
     EXPECT_EQ(format(), "4 81 2097216");
     EXPECT_EQ(registrations(), 1);
 }
 
-TEST_F(FormatChange, SilentRegisterIsAskedBeforeTheNextShift) {
+TEST_F(ChangeOfFormat, SilentRegisterIsAskedBeforeTheNextShift) {
     till.keepSending();
     printer.ConnectionTimeout = 0;
     device.misbehave("FF 34", Fault::Deaf);
     device.misbehave("FF 02", Fault::Cut, 0, 2);
-    EXPECT_THROW(printer.ChangeToFFD12(), EDriverError);
+    EXPECT_THROW(change.ChangeToFFD12(), EDriverError);
     EXPECT_EQ(format(), "4 81 2097216") << "the link was gone";
     printer.Disconnect();
-    EXPECT_TRUE(printer.NeedToChangeToFFD12());
+    EXPECT_TRUE(change.NeedToChangeToFFD12());
     EXPECT_EQ(format(), "2 1 8");
 }
 
-TEST_F(FormatChange, GivesUpWhenDocumentsAreNotSent) {
+TEST_F(ChangeOfFormat, ProgramThatWasKilledIsFollowedByOneThatGoesOn) {
+    till.keepSending();
+    printer.ConnectionTimeout = 0;
+    // Where the program ends: after the first setting is written, after the register has done it.
+    const struct {
+        const char* command;
+        Fault fault;
+        int occurrence;
+    } cases[] = {{"1E", Fault::Deaf, 2}, {"FF 34", Fault::Cut, 1}};
+    int registered = 0;
+    for (const auto& [command, fault, occurrence] : cases) {
+        SCOPED_TRACE(command);
+        till.set(17, 1, 17, "2");
+        till.set(19, 1, 5, "");
+        device.misbehave(command, fault, 0, occurrence);
+        device.misbehave("FF 02", Fault::Deaf, 0, 2);
+        EXPECT_THROW(change.ChangeToFFD12(), EDriverError);
+        EXPECT_EQ(till.setting(17, 1, 17), "4");
+
+        TFiscalPrinter next;
+        next.ConnectionParams() = printer.ConnectionParams();
+        static_cast<TDriverState&>(next) = printer;
+        next.Disconnect();
+        EXPECT_EQ(next.OpenSession(), 0) << next.ResultCodeDescription;
+        EXPECT_EQ(till.setting(17, 1, 17), "4");
+        EXPECT_EQ(till.setting(19, 1, 5), "marks.example");
+        EXPECT_EQ(registrations(), ++registered);
+        EXPECT_EQ(next.PrintReportWithCleaning(), 0);
+        sent();
+        EXPECT_EQ(next.OpenSession(), 0);
+        EXPECT_EQ(registrations(), registered);
+        EXPECT_THAT(sent(), Not(Contains(StartsWith("FF 02")))) << "the note is gone";
+        next.PrintReportWithCleaning();
+    }
+}
+
+TEST_F(ChangeOfFormat, GivesUpWhenDocumentsAreNotSent) {
     printer.FWUpdateFFDWaitInterval = 0;
     printer.FNBuildCalculationStateReport();
     try {
-        printer.ChangeToFFD12();
+        change.ChangeToFFD12();
         ADD_FAILURE() << "documents wait";
     } catch (const EDriverError& error) {
         EXPECT_EQ(error.ErrorCode(), -8);

@@ -9,6 +9,8 @@ namespace emulator {
 
 namespace {
 
+constexpr int tagBlocks = 1;  // the type of loaded blocks that hold tags or a marking code
+
 std::int64_t sumIn(Fields& fields) { return static_cast<std::int64_t>(fields.number(5)); }
 
 // Five bytes FF leave the sum to the register.
@@ -144,21 +146,21 @@ void tagItem(State& state, Fields& fields, Bytes&) {
 void markItem(State& state, Fields& fields, Bytes& answer) {
     if (state.receipt->items.empty()) throw Refusal::Parameters;
     const std::size_t length = fields.number(1);
-    Bytes code = fields.left() ? fields.take(length) : state.loaded;
+    Bytes code = fields.left() ? fields.take(length) : state.loaded[tagBlocks];
     if (code.size() != length) throw Refusal::Parameters;
     appendTag(state.receipt->items.back().tags, 2000, code);
     append(answer, fromHex("44 4D 01"));  // a code that GS1 describes
 }
 
 void load(State& state, Fields& fields, Bytes&) {
-    fields.take(1);  // every type goes to the same place
-    if (fields.number(1) == 0) state.loaded.clear();
-    append(state.loaded, fields.take(fields.left()));
+    Bytes& loaded = state.loaded[static_cast<int>(fields.number(1))];
+    if (fields.number(1) == 0) loaded.clear();
+    append(loaded, fields.take(fields.left()));
 }
 
 void tagDocumentFromLoaded(State& state, Fields&, Bytes&) {
-    state.storage.accept(state.loaded);
-    state.loaded.clear();
+    state.storage.accept(state.loaded[tagBlocks]);
+    state.loaded.erase(tagBlocks);
 }
 
 constexpr std::size_t payments = 16 * 5 + 1, correction = 2 + 6 * 5 + 1;

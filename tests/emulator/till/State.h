@@ -1,6 +1,7 @@
 // Everything that a till remembers, and what all its commands have in common.
 #pragma once
 
+#include <map>
 #include <optional>
 
 #include "emulator/till/Clock.h"
@@ -33,7 +34,7 @@ struct State {
     Shift shift;
     std::optional<Receipt> receipt;
     bool textDocument = false;
-    Bytes loaded;  // in blocks, for the command that needs it
+    std::map<int, Bytes> loaded;  // in blocks, by their type, for the command that needs them
 
     bool shiftTooLong() const;  // 24 hours
     int mode() const;           // as the status tells it

@@ -1,0 +1,66 @@
+#include "commands/storage/DocumentReader.h"
+
+#include "commands/FiscalPrinter.h"
+#include "foundation/DeviceValues.h"
+#include "foundation/DriverError.h"
+#include "foundation/Texts.h"
+#include "link/SerialPort.h"
+
+namespace talvex {
+
+namespace {
+
+constexpr std::uint16_t nextBlockCode = 0xFF3B;
+
+bool isLostLink(const std::exception& error) {
+    const auto* known = dynamic_cast<const EDriverError*>(&error);
+    if (known) return known->ErrorCode() == result::NoConnection;
+    return dynamic_cast<const ECommError*>(&error) != nullptr;
+}
+
+}  // namespace
+
+DocumentReader::DocumentReader(TFiscalPrinter& printer)
+    : printer_(printer), isHosts_(true), next_(printer.Cmd(nextBlockCode).Password()) {}
+
+DocumentReader::DocumentReader(TFiscalPrinter& printer, std::uint32_t password)
+    : printer_(printer), isHosts_(false), next_(printer.Cmd(nextBlockCode).Number(password, 4)) {}
+
+Bytes DocumentReader::read(const Command& request) { return readAll(&request); }
+void DocumentReader::readAway() { readAll(nullptr); }
+
+Bytes DocumentReader::readAll(const Command* request) {
+    constexpr int attempts = 3;
+    for (int attempt = 1;; ++attempt) try {
+            if (request) exchange(*request);
+            return readBlocks();
+        } catch (const std::exception& error) {
+            if (attempt == attempts || !isLostLink(error)) throw;
+        }
+}
+
+Bytes DocumentReader::readBlocks() {
+    constexpr std::size_t longest = 0xFFFF;
+    Bytes document;
+    for (Bytes block = nextBlock(); !block.empty(); block = nextBlock()) {
+        document.insert(document.end(), block.begin(), block.end());
+        if (document.size() > longest) RaiseError(result::AnswerLength, GetRes(text::AnswerLength));
+    }
+    return document;
+}
+
+Bytes DocumentReader::nextBlock() try {
+    return exchange(next_);
+} catch (const EDriverError& error) {
+    if (error.ErrorCode() != refusal::NoDocument) throw;
+    if (isHosts_) printer_.ClearResult();
+    return {};
+}
+
+Bytes DocumentReader::exchange(const Command& command) {
+    if (!isHosts_) return printer_.Execute(command);
+    printer_.Check(printer_.Send(command));
+    return printer_.TLVData;
+}
+
+}  // namespace talvex

@@ -1,0 +1,42 @@
+// Reads documents of the fiscal storage. One command asks for a document, and the register then
+// gives it out block by block:
+//
+//     const Command request = p.Cmd(0xFF3A).Password().Long(p.DocumentNumber);
+//     const Bytes document = DocumentReader(p).read(request);
+//
+// An answer that was lost may have taken its block with it, so the reading starts over: a document
+// with a hole in it must not pass for a whole one. Whatever else fails is raised.
+#pragma once
+
+#include <cstdint>
+
+#include "commands/Command.h"
+#include "platform/Bytes.h"
+
+namespace talvex {
+
+class TFiscalPrinter;
+
+class DocumentReader {
+  public:
+    // In the host's name: its results follow, and TLVData holds the last block.
+    explicit DocumentReader(TFiscalPrinter& printer);
+    // On the driver's own account: the host notices nothing. The caller holds the lock that Execute
+    // wants around several commands.
+    DocumentReader(TFiscalPrinter& printer, std::uint32_t password);
+
+    Bytes read(const Command& request);
+    void readAway();  // what is left of a document that somebody asked for
+
+  private:
+    Bytes readAll(const Command* request);
+    Bytes readBlocks();
+    Bytes nextBlock();  // empty behind the last one
+    Bytes exchange(const Command& command);
+
+    TFiscalPrinter& printer_;
+    const bool isHosts_;
+    const Command next_;
+};
+
+}  // namespace talvex
