@@ -4,6 +4,8 @@
 #include <thread>
 
 #include "commands/FiscalPrinter.h"
+#include "commands/Kept.h"
+#include "commands/Patience.h"
 #include "foundation/DriverError.h"
 #include "foundation/Texts.h"
 #include "link/Drivers.h"
@@ -84,15 +86,20 @@ int TFiscalPrinter::Connect2() {
     return onDriver([](IPrinterDriver& driver) { driver.OpenPort(); });
 }
 
+// A register that is being started has no address or no port yet.
+bool TFiscalPrinter::isLinkLost(int code) const {
+    return code == result::NoConnection || code == result::PortUnavailable ||
+           (code == result::OtherFailure && systemFailed_);
+}
+
 int TFiscalPrinter::WaitConnection() {
-    const auto deadline =
-        std::chrono::steady_clock::now() + std::chrono::milliseconds(ConnectionTimeout);
-    int code;
-    do {
+    constexpr auto pause = std::chrono::milliseconds(100);
+    const Patience patience(std::chrono::milliseconds(ConnectionTimeout), pause);
+    for (;;) {
         letGo();
-        code = Connect();
-    } while (code == result::NoConnection && std::chrono::steady_clock::now() < deadline);
-    return code;
+        const int code = Connect();
+        if (!isLinkLost(code) || !patience.again()) return code;
+    }
 }
 
 int TFiscalPrinter::CheckConnection() {
@@ -162,19 +169,43 @@ std::string TFiscalPrinter::GetServerVersion() {
     return GetDriver().ServerVersion();
 }
 
+bool TFiscalPrinter::betweenCalls(FunctionRef<void()> work, std::stop_token stop,
+                                  std::chrono::milliseconds patience) {
+    const auto deadline = FairLock::Clock::now() + patience;
+    if (!callLock_.lockUntil(deadline, stop)) return false;
+    const std::lock_guard call(callLock_, std::adopt_lock);
+    if (!sendLock_.lockUntil(deadline, stop)) return false;
+    const std::lock_guard send(sendLock_, std::adopt_lock);
+    work();
+    return true;
+}
+
+// The host may switch the idle disconnect on at any time; from then on it counts.
+void TFiscalPrinter::RestartIdleTime() try {
+    if (DisconnectOnIdle) {
+        idleTimer_.Start(std::chrono::milliseconds(DisconnectOnIdleTimeout));
+    } else {
+        idleTimer_.Restart();
+    }
+} catch (const std::exception& error) {
+    logger_.Error("{}", error.what());
+}
+
 // On the idle timer's thread. The host must still be able to read how its last command ended, so
 // result and exchange stay as they are.
 bool TFiscalPrinter::disconnectIdle(std::stop_token stop) {
-    constexpr auto patience = std::chrono::hours(1);
-    if (!callLock_.lockUntil(FairLock::Clock::now() + patience, stop)) return false;
-    const std::lock_guard guard(callLock_, std::adopt_lock);
-    if (!idleTimer_.IsExpired()) return false;
-    if (!connection_) return true;
-    logger_.Debug("On Disconnect Timer event");
-    const auto kept = std::tuple(ResultCode, ResultCodeDescription, FECRInput, FECROutput);
-    letGo();
-    std::tie(ResultCode, ResultCodeDescription, FECRInput, FECROutput) = kept;
-    return true;
+    bool done = false;
+    betweenCalls(
+        [&] {
+            if (!idleTimer_.IsExpired()) return;
+            done = true;
+            if (!connection_ || !DisconnectOnIdle) return;
+            logger_.Debug("On Disconnect Timer event");
+            const Kept outcome(ResultCode, ResultCodeDescription, FECRInput, FECROutput);
+            letGo();
+        },
+        stop);
+    return done;
 }
 
 }  // namespace talvex

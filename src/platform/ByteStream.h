@@ -48,7 +48,8 @@ class ByteStream {
         return readAll(target, total, total);
     }
 
-    void write(ByteView data, Time timeout);  // all of it
+    // All of it. The time-out is for each wait in which nothing moves.
+    void write(ByteView data, Time timeout);
 
     // None of these waits.
     std::size_t available();     // how many bytes can be read at once, as far as the buffer reaches
@@ -62,6 +63,7 @@ class ByteStream {
     bool fill(Time timeout);
     Moved receive(std::span<std::uint8_t> target, bool mayWait);
     Moved transmit(ByteView data);
+    bool movesOn(short events, Time timeout);
 
     Descriptor descriptor_;
     bool isSocket_ = false;

@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <array>
+#include <filesystem>
 #include <stdexcept>
 #include <utility>
 
@@ -110,6 +111,15 @@ std::string Register::openTerminal() {
     return name;
 }
 
+void Register::plugIn(const std::string& device) {
+    std::filesystem::create_symlink(openTerminal(), device);
+}
+
+void Register::pullOut(const std::string& device) {
+    std::filesystem::remove(device);
+    disconnectAll();
+}
+
 void Register::serve(int descriptor) {
     const std::lock_guard guard(mutex_);
     connections_.emplace_back(descriptor, *this, protocol_);
@@ -127,6 +137,14 @@ void Register::disconnectAll() {
 void Register::speak(Protocol protocol) {
     const std::lock_guard guard(mutex_);
     protocol_ = protocol;
+}
+
+void Register::setModel(int model, int majorProtocol, int minorProtocol) {
+    const std::lock_guard guard(mutex_);
+    Bytes& metrics = ownAnswers_.at({0xFC});
+    metrics.at(4) = static_cast<std::uint8_t>(majorProtocol);
+    metrics.at(5) = static_cast<std::uint8_t>(minorProtocol);
+    metrics.at(6) = static_cast<std::uint8_t>(model);
 }
 
 void Register::answer(const std::string& command, const std::string& answer) {

@@ -164,6 +164,12 @@ int Till::fiscalizations() const {
     return static_cast<int>(state_.older.fiscalizations.size());
 }
 
+void Till::setVersion(const std::string& version, int build) {
+    const std::lock_guard guard(mutex_);
+    state_.version = version;
+    state_.build = build;
+}
+
 void Till::setClock(Clock time) {
     const std::lock_guard guard(mutex_);
     state_.clock = time;

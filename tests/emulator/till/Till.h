@@ -63,6 +63,8 @@ class Till {
     void insertSheet();
     int fiscalizations() const;
 
+    void setVersion(const std::string& version, int build);  // of the firmware: "T3", 7283
+
     // The register's clock stands still until somebody moves it.
     void setClock(Clock time);
     void passTime(std::chrono::seconds time);
