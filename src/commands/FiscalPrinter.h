@@ -626,8 +626,10 @@ class TFiscalPrinter : public TDriverState {
     void LoadCommandParams();
 
     // Settings.cpp
+    int settingsResult();
+    int explainFailure(int code);
     void LoadDrvParams();
-    int SaveDrvParams();
+    int SaveDrvParams(SettingsKey& store);
     void LoadDevices();
     void WriteLogStart();
     void WriteLogParameters();
@@ -676,6 +678,7 @@ class TFiscalPrinter : public TDriverState {
     FairLock sendLock_;
     TConnectionParams connectionParams_;
     TLogicDevices devices_;
+    std::string unreadSettings_;  // why the stored settings do not hold, or nothing
     TPrinterCommands catalogue_;
     TPrinterModels models_;
     TPrinterModel printerModel_;
