@@ -6,3 +6,5 @@
 #include "commands/barcodes/Barcodes.h"
 #include "commands/fonts/Fonts.h"
 #include "commands/graphics/Graphics.h"
+#include "commands/journal/Journal.h"
+#include "commands/slip/Slip.h"

@@ -164,7 +164,7 @@ struct CopiedState {
     std::int32_t CorrectionType{};
     std::int32_t CalculationSign{};
     std::int32_t ItemNameLength{};
-    std::uint16_t WareCode{};
+    std::int32_t WareCode{};
     bool DivisionalQuantity{};
     bool UseWareCode{};
     bool IsClearUnfiscalInfo{};
@@ -868,6 +868,8 @@ struct TDriverState : CopiedState, KeptState {
         FSlipStringInterval = value;
         Intervals.fill(static_cast<std::uint8_t>(value));
     }
+    // Hosts find 16 bits of it; commands check the whole number, or another ware would be sold.
+    std::uint16_t ShownWareCode() const { return static_cast<std::uint16_t>(WareCode); }
     std::int32_t IBMSessionDay() const { return FIBMSessionDate.Day; }
     std::int32_t IBMSessionMonth() const { return FIBMSessionDate.Month; }
     std::int32_t IBMSessionYear() const { return FIBMSessionDate.Year; }

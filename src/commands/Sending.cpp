@@ -241,8 +241,8 @@ void TFiscalPrinter::callHooks(std::uint16_t code, void (TDriverPlugins::*hook)(
 }
 
 void TFiscalPrinter::noteExchange(TCommandRec& record, int code) {
-    if (isTaxCommand(record.Code)) {
-        devices_.FLDTaxPassword = FPassw;
+    if (isTaxCommand(record.Code) && !record.Command.empty()) {  // empty: it was never sent
+        devices_.FLDTaxPassword = static_cast<std::int32_t>(BinToInt(record.Command, 1, 4));
         devices_.FLDIsEnteredTaxPassword = true;
     }
     const bool failedErrorRequest = record.Code == 0x6B && code > 0 && !ownErrorRequest_;

@@ -8,6 +8,7 @@
 #include <fstream>
 #include <iostream>
 #include <map>
+#include <set>
 #include <sstream>
 #include <stdexcept>
 
@@ -150,9 +151,10 @@ std::string propertyNames(const TypeLibrary& library) {
     std::ostringstream out;
     for (const Interface& i : library.interfaces)
         for (const Member& m : i.members)
-            if (m.kind == Member::Kind::Property && !m.pending &&
-                m.read.find('.') == std::string::npos && !isFunction(m.read))
-                out << "add(\"" << m.name << "\", " << memberPointer(m.read) << ");\n";
+            if (m.kind == Member::Kind::Property && !m.pending)
+                for (const std::string& target : std::set{m.read, m.writable ? m.write : m.read})
+                    if (target.find('.') == std::string::npos && !isFunction(target))
+                        out << "add(\"" << m.name << "\", " << memberPointer(target) << ");\n";
     return out.str();
 }
 
