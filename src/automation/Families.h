@@ -8,3 +8,4 @@
 #include "commands/graphics/Graphics.h"
 #include "commands/journal/Journal.h"
 #include "commands/slip/Slip.h"
+#include "plugins/receipt_export/CashControl.h"

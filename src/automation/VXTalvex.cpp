@@ -6,6 +6,8 @@
 #include <mutex>
 
 #include "automation/Convert.h"
+#include "foundation/DeviceValues.h"
+#include "plugins/Plugins.h"
 
 namespace talvex {
 
@@ -49,7 +51,7 @@ HRESULT TVXTalvex::create(const IID& iid, void** object) try {
 }
 
 // Settings that cannot be loaded are no reason to refuse the object: how it went is its result.
-TVXTalvex::TVXTalvex() : TActiveXControl1C("VXTalvex") {
+TVXTalvex::TVXTalvex() : TActiveXControl1C("VXTalvex"), cashControl_(AddPlugins(driver_)) {
     logger_.Debug("Initialize");
     driver_.LoadParams();
 }

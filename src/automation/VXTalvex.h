@@ -21,6 +21,9 @@ namespace talvex {
 // How the log shows a member's value.
 enum class Shown { Plainly, Unsigned, Date, Secret, NameOnly, Nothing };
 
+class TCashControl;
+struct TCashParam;
+
 class TVXTalvex final : public TActiveXControl1C<ITalvex49, ITableWriter> {
   public:
     static HRESULT create(const IID& iid, void** object);
@@ -66,6 +69,7 @@ class TVXTalvex final : public TActiveXControl1C<ITalvex49, ITableWriter> {
     HRESULT failure(const char* name, const std::exception& error);
 
     TFiscalPrinter driver_;
+    TCashControl& cashControl_;
 };
 
 }  // namespace talvex

@@ -96,6 +96,7 @@ int TFiscalPrinter::SaveParams() try {
     unreadSettings_.clear();
     WriteLogParameters();
     plugins_.SaveParams();
+    plugins_.SaveFile();
     return code == result::Success ? ClearResult() : code;
 } catch (const EDriverError& error) {
     return HandleException(error);
@@ -123,6 +124,7 @@ void TFiscalPrinter::LoadDrvParams() {
         if (setting.defaultValue) setting.set(*this, *setting.defaultValue);
     CheckFMConnection = true;
     CheckEJConnection = UpdateFirmwareSuspended = MCOSUSign = false;
+    plugins_.LoadFile();
 
     SettingsKey stored;
     unreadSettings_.clear();

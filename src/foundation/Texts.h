@@ -57,6 +57,7 @@ inline constexpr std::string_view ConnectionNotSupported = "Не  поддерж
 inline constexpr std::string_view Searching = "идет поиск...";
 inline constexpr std::string_view NothingFound = "не найдено";
 inline constexpr std::string_view Command = "Команда";
+inline constexpr std::string_view NoExportParams = "Параметры не найдены";
 inline constexpr std::string_view TooManyDevices =
     "Количество логических устройств не может быть больше 256.";
 }  // namespace text

@@ -86,6 +86,11 @@ int Till::operations(int number) const {
     return state_.counters.operations(number);
 }
 
+void Till::setOperations(int number, int value) {
+    const std::lock_guard guard(mutex_);
+    state_.counters.setOperations(number, value);
+}
+
 std::vector<Document> Till::documents() const {
     const std::lock_guard guard(mutex_);
     std::vector<Document> documents;

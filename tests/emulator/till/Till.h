@@ -39,6 +39,7 @@ class Till {
     // Money registers in kopecks, and operation registers.
     std::int64_t money(int number) const;
     int operations(int number) const;
+    void setOperations(int number, int value);  // as if the till were older
 
     // Everything that the fiscal storage has signed, read back from the bytes in its archive. The
     // ledger is the same as text.
