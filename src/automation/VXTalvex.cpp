@@ -91,18 +91,13 @@ HRESULT TVXTalvex::run(const char* name, Shown shown, const void* out,
     Variant value;
     const std::lock_guard guard(driver_.CallLock());
     const Busy busy(driver_);
-    const bool secret = isSecret(shown);
+    const bool secret = shown == Shown::Secret;
     work(logs && !secret && shown != Shown::NameOnly ? &value : nullptr);
     if (logs && shown != Shown::NameOnly)
         logger_.Debug("{}: {}", name, secret ? hidden : value.utf8());
     return S_OK;
 } catch (const std::exception& error) {
     return failure(name, error);
-}
-
-bool TVXTalvex::isSecret(Shown shown) const {
-    return shown == Shown::Secret ||
-           (shown == Shown::FieldValue && driver_.TableNumber == table::Passwords);
 }
 
 HRESULT TVXTalvex::failure(const char* name, const std::exception& error) {

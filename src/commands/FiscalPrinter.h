@@ -427,6 +427,13 @@ class TFiscalPrinter : public TDriverState {
     int ReadReportBufferLine();
     int ClearReportBuffer();
 
+    // A control journal that no register keeps; older hosts still ask for it.
+    int JournalInit() { return ClearResult(); }
+    int JournalClear() { return ClearResult(); }
+    int JournalGetRow() { return 0; }  // and the last result stays
+    int GetJournalRowCount() const { return 0; }
+    std::string GetJournalText() const { return {}; }
+
     // Fonts. The last three raise what fails.
     int GetFontMetrics();
     int ReadDefaultFont();

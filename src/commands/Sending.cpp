@@ -227,8 +227,8 @@ int TFiscalPrinter::GetCmdTimeout(std::uint16_t code) const {
 }
 
 void TFiscalPrinter::noteExchange(TCommandRec& record, int code) {
-    if (isTaxCommand(record.Code)) {
-        devices_.FLDTaxPassword = FPassw;
+    if (isTaxCommand(record.Code) && !record.Command.empty()) {  // empty: it was never sent
+        devices_.FLDTaxPassword = static_cast<std::int32_t>(BinToInt(record.Command, 1, 4));
         devices_.FLDIsEnteredTaxPassword = true;
     }
     const bool failedErrorRequest = record.Code == 0x6B && code > 0 && !ownErrorRequest_;

@@ -37,6 +37,13 @@ inline constexpr std::string_view ClocksDiffer =
     "Дата и время в ПК и ККТ расходятся более, чем на сутки";
 inline constexpr std::string_view DocumentsNotSent =
     "Перерегистрация на ФФД 1.2 не может быть произведена. Есть неотправленные в ОФД документы";
+inline constexpr std::string_view PictureTooWide = "Ширина картинки превышает допустимую";
+inline constexpr std::string_view PictureTooHigh = "Высота картинки превышает допустимую";
+inline constexpr std::string_view BarcodeTooWide = "Ширина штрихкода превышает ширину печати";
+inline constexpr std::string_view UnknownBarcodeType = "Неверный тип штрихкода";
+inline constexpr std::string_view InvalidBarWidth = "Недопустимое значение ширины штрихкода";
+inline constexpr std::string_view UnknownAlignment = "Неизвестный тип выравнивания";
+inline constexpr std::string_view NotInBarcode = "неверный символ для штрихкода";
 inline constexpr std::string_view Product = "Talvex";
 inline constexpr std::string_view Unavailable = "недоступна";
 inline constexpr std::string_view DeviceNumber = "Устройство №";

@@ -18,10 +18,10 @@ class CashParams : public testing::Test {
   protected:
     // As a library that did not write it understands it.
     std::string readByOthers() {
-        const Path text = folder.path() / "text";
-        const std::string command =
-            std::string(TALVEX_SHOW_RESOURCE) + " " + file.string() + " " + text.string();
-        EXPECT_EQ(std::system(command.c_str()), 0);
+        const std::string reader = folder.path() / "reader", text = folder.path() / "text";
+        const std::string compile = "fpc -v0 -FU" + folder.path().string() + " -o" + reader;
+        EXPECT_EQ(std::system((compile + " " SHOW_RESOURCE).c_str()), 0);
+        EXPECT_EQ(std::system((reader + " " + file.string() + " " + text).c_str()), 0);
         return std::string(charactersOf(readFile(text)));
     }
 

@@ -38,6 +38,7 @@ class Counters {
     void clearUnsent();
     std::int64_t settledBefore(Kind kind) const;  // in closed shifts
 
+    std::int64_t turnover(Kind kind) const;  // of the shift
     static int payment(Kind kind,
                        int type);  // what the shift was paid with: 1 is cash, 16 the last
 
