@@ -3,3 +3,5 @@
 #pragma once
 
 #include "commands/acceptor/Acceptor.h"
+#include "commands/documents/Archive.h"
+#include "commands/documents/Documents.h"

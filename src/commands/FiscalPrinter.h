@@ -46,6 +46,9 @@ class IFirmwareUpdate {
 // What became of a receipt. Corrected: one command has made a whole correction receipt.
 enum class ReceiptEnd { Closed, Corrected, Cancelled };
 
+namespace documents {
+class Archive;
+}
 class FormatChange;
 struct TPrinterTable;
 struct TPrinterTables;
@@ -62,6 +65,7 @@ class TFiscalPrinter : public TDriverState {
     TConnectionParams& ConnectionParams() { return connectionParams_; }
     TLogicDevices& Devices() { return devices_; }
     TDriverPlugins& Plugins() { return plugins_; }
+    documents::Archive& Archive() { return *archive_; }
     void SetFirmwareUpdate(const IFirmwareUpdate* update) { firmwareUpdate_ = update; }
     void SetBridgeEvents(IBridgeEvents* events) { bridgeEvents_ = events; }
     std::string_view nameOfProperty(const void* field) const;
@@ -689,6 +693,7 @@ class TFiscalPrinter : public TDriverState {
     const std::unique_ptr<TTagTree> FSTLVTag;  // that the host builds
     bool FSTLVStarted = false;
     const std::unique_ptr<FormatChange> formatChange_;
+    const std::unique_ptr<documents::Archive> archive_;
     Bytes randomSequence_, savedAuthKey_;
     std::string knownSerialNumber_;  // as the register's last status had it
 
