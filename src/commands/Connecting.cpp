@@ -4,6 +4,8 @@
 #include <thread>
 
 #include "commands/FiscalPrinter.h"
+#include "commands/Kept.h"
+#include "commands/storage/OperatorExchange.h"
 #include "foundation/DriverError.h"
 #include "foundation/Texts.h"
 #include "link/Drivers.h"
@@ -125,6 +127,7 @@ int TFiscalPrinter::letGo() {
 
 int TFiscalPrinter::ServerDisconnect() {
     logger_.Debug("ServerDisconnect");
+    operatorExchange_->OFDStopPoll();
     const std::lock_guard guard(sendLock_);
     FConnected = false;
     dropConnection();
@@ -162,19 +165,34 @@ std::string TFiscalPrinter::GetServerVersion() {
     return GetDriver().ServerVersion();
 }
 
+bool TFiscalPrinter::betweenCalls(FunctionRef<void()> work, std::stop_token stop,
+                                  std::chrono::milliseconds patience) {
+    const auto deadline = FairLock::Clock::now() + patience;
+    if (!callLock_.lockUntil(deadline, stop)) return false;
+    const std::lock_guard call(callLock_, std::adopt_lock);
+    if (!sendLock_.lockUntil(deadline, stop)) return false;
+    const std::lock_guard send(sendLock_, std::adopt_lock);
+    work();
+    return true;
+}
+
 // On the idle timer's thread. The host must still be able to read how its last command ended, so
 // result and exchange stay as they are.
 bool TFiscalPrinter::disconnectIdle(std::stop_token stop) {
-    constexpr auto patience = std::chrono::hours(1);
-    if (!callLock_.lockUntil(FairLock::Clock::now() + patience, stop)) return false;
-    const std::lock_guard guard(callLock_, std::adopt_lock);
-    if (!idleTimer_.IsExpired()) return false;
-    if (!connection_) return true;
-    logger_.Debug("On Disconnect Timer event");
-    const auto kept = std::tuple(ResultCode, ResultCodeDescription, FECRInput, FECROutput);
-    letGo();
-    std::tie(ResultCode, ResultCodeDescription, FECRInput, FECROutput) = kept;
-    return true;
+    // Or a slow operator would never get a document.
+    if (!operatorExchange_->waitForCycle(stop)) return false;
+    bool done = false;
+    betweenCalls(
+        [&] {
+            if (!idleTimer_.IsExpired() || operatorExchange_->isInCycle()) return;
+            done = true;
+            if (!connection_) return;
+            logger_.Debug("On Disconnect Timer event");
+            const Kept outcome(ResultCode, ResultCodeDescription, FECRInput, FECROutput);
+            letGo();
+        },
+        stop);
+    return done;
 }
 
 }  // namespace talvex

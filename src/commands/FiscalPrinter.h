@@ -50,6 +50,7 @@ namespace documents {
 class Archive;
 }
 class FormatChange;
+class OperatorExchange;
 struct TPrinterTable;
 struct TPrinterTables;
 struct TTagInfo;
@@ -66,9 +67,16 @@ class TFiscalPrinter : public TDriverState {
     TLogicDevices& Devices() { return devices_; }
     TDriverPlugins& Plugins() { return plugins_; }
     documents::Archive& Archive() { return *archive_; }
+    OperatorExchange& Exchange() { return *operatorExchange_; }
     void SetFirmwareUpdate(const IFirmwareUpdate* update) { firmwareUpdate_ = update; }
     void SetBridgeEvents(IBridgeEvents* events) { bridgeEvents_ = events; }
     std::string_view nameOfProperty(const void* field) const;
+
+    // For background threads: work between two calls of the host, with both locks in the order in
+    // which the host takes them. False, and nothing done, when the host's call outlasts the
+    // patience or a stop is requested.
+    bool betweenCalls(FunctionRef<void()> work, std::stop_token stop = {},
+                      std::chrono::milliseconds patience = std::chrono::hours(1));
 
     // For what the driver does on its own account, from any thread: one command and the payload of
     // its answer. It raises what fails, and changes neither the host's properties nor its results.
@@ -567,7 +575,8 @@ class TFiscalPrinter : public TDriverState {
     std::int32_t ParameterNumber = 0;
     std::string ParameterValue;
     Bytes FLongData;
-    bool ICSEnabled = false;
+    bool GetICSEnabled() const { return ICSEnabled_; }
+    void SetICSEnabled(bool value);
     std::int32_t ICSPollPeriod = 60;   // s
     std::int32_t ServicePassword = 0;  // for registers that tell the bridge nothing without it
     std::string SbpLogin, SbpPassword, SbpINN;
@@ -692,8 +701,10 @@ class TFiscalPrinter : public TDriverState {
     std::optional<Bytes> failedInput_, failedOutput_;
     const std::unique_ptr<TTagTree> FSTLVTag;  // that the host builds
     bool FSTLVStarted = false;
+    bool ICSEnabled_ = false;
     const std::unique_ptr<FormatChange> formatChange_;
     const std::unique_ptr<documents::Archive> archive_;
+    const std::unique_ptr<OperatorExchange> operatorExchange_;
     Bytes randomSequence_, savedAuthKey_;
     std::string knownSerialNumber_;  // as the register's last status had it
 

@@ -9,6 +9,7 @@
 #include "commands/AnswerLayouts.h"
 #include "commands/DriverBusy.h"
 #include "commands/FiscalPrinter.h"
+#include "commands/storage/OperatorExchange.h"
 #include "foundation/BinUtils.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
@@ -83,6 +84,7 @@ int TFiscalPrinter::Send(const Command& command) {
         return setResult(result::UpdateRunning, GetRes(text::UpdateRunning));
     const std::lock_guard guard(sendLock_);
     const int code = DoSend(command.bytes());
+    if (code == result::Success) operatorExchange_->OFDStartPoll();
     if (DisconnectOnIdle) idleTimer_.Start(std::chrono::milliseconds(DisconnectOnIdleTimeout));
     return code;
 }
