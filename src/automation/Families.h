@@ -3,5 +3,5 @@
 #pragma once
 
 #include "commands/acceptor/Acceptor.h"
-#include "commands/documents/Archive.h"
+#include "commands/declarative/DeclarativeCheck.h"
 #include "commands/documents/Documents.h"

@@ -27,9 +27,5 @@ class Archive {
     bool readsTickets_ = true;
 };
 
-int BeginReadArchive(TFiscalPrinter& p);
-int ReadArchiveItem(TFiscalPrinter& p);
-int SaveArchive(TFiscalPrinter& p);
-
 }  // namespace documents
 }  // namespace talvex

@@ -33,6 +33,11 @@ int CountUnconfirmed(TFiscalPrinter& p);
 int GetOFDTicket(TFiscalPrinter& p);
 int PrintOperatorConfirm(TFiscalPrinter& p);
 
+// The archive, as Archive.h describes it
+int BeginReadArchive(TFiscalPrinter& p);
+int ReadArchiveItem(TFiscalPrinter& p);
+int SaveArchive(TFiscalPrinter& p);
+
 // For DocumentReader
 Command documentRequest(TFiscalPrinter& p);
 Command ticketRequest(TFiscalPrinter& p);
