@@ -5,6 +5,7 @@
 
 #include "commands/FiscalPrinter.h"
 #include "commands/Kept.h"
+#include "commands/Patience.h"
 #include "commands/storage/OperatorExchange.h"
 #include "foundation/DriverError.h"
 #include "foundation/Texts.h"
@@ -86,15 +87,20 @@ int TFiscalPrinter::Connect2() {
     return onDriver([](IPrinterDriver& driver) { driver.OpenPort(); });
 }
 
+// A register that is being started has no address or no port yet.
+bool TFiscalPrinter::isLinkLost(int code) const {
+    return code == result::NoConnection || code == result::PortUnavailable ||
+           (code == result::OtherFailure && systemFailed_);
+}
+
 int TFiscalPrinter::WaitConnection() {
-    const auto deadline =
-        std::chrono::steady_clock::now() + std::chrono::milliseconds(ConnectionTimeout);
-    int code;
-    do {
+    constexpr auto pause = std::chrono::milliseconds(100);
+    const Patience patience(std::chrono::milliseconds(ConnectionTimeout), pause);
+    for (;;) {
         letGo();
-        code = Connect();
-    } while (code == result::NoConnection && std::chrono::steady_clock::now() < deadline);
-    return code;
+        const int code = Connect();
+        if (!isLinkLost(code) || !patience.again()) return code;
+    }
 }
 
 int TFiscalPrinter::CheckConnection() {
@@ -176,6 +182,17 @@ bool TFiscalPrinter::betweenCalls(FunctionRef<void()> work, std::stop_token stop
     return true;
 }
 
+// The host may switch the idle disconnect on at any time; from then on it counts.
+void TFiscalPrinter::RestartIdleTime() try {
+    if (DisconnectOnIdle) {
+        idleTimer_.Start(std::chrono::milliseconds(DisconnectOnIdleTimeout));
+    } else {
+        idleTimer_.Restart();
+    }
+} catch (const std::exception& error) {
+    logger_.Error("{}", error.what());
+}
+
 // On the idle timer's thread. The host must still be able to read how its last command ended, so
 // result and exchange stay as they are.
 bool TFiscalPrinter::disconnectIdle(std::stop_token stop) {
@@ -186,7 +203,7 @@ bool TFiscalPrinter::disconnectIdle(std::stop_token stop) {
         [&] {
             if (!idleTimer_.IsExpired() || operatorExchange_->isInCycle()) return;
             done = true;
-            if (!connection_) return;
+            if (!connection_ || !DisconnectOnIdle) return;
             logger_.Debug("On Disconnect Timer event");
             const Kept outcome(ResultCode, ResultCodeDescription, FECRInput, FECROutput);
             letGo();

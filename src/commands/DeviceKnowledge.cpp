@@ -8,6 +8,7 @@
 #include "commands/FiscalPrinter.h"
 #include "foundation/BinUtils.h"
 #include "foundation/CodePage.h"
+#include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
 #include "foundation/Version.h"
 #include "foundation/Vocabulary.h"
@@ -41,8 +42,10 @@ TPrinterModel& TFiscalPrinter::GetPrinterModel() {
         printerModel_.ModelID = FUModel;
         printerModel_.Name = UDescription;
     }
-    // Newer registers describe themselves better than any list can.
-    if (ModelIndex == 0 && IsProtocolAtLeast(1, 13)) DoSend({0xF7, 0x01});
+    // Newer registers describe themselves better than any list can. One that didn't answer is asked
+    // again: the list knows nothing of a register that wants authorization, for one.
+    if (ModelIndex == 0 && IsProtocolAtLeast(1, 13))
+        if (const int code = DoSend({0xF7, 0x01}); code != refusal::UnknownCommand) Check(code);
 
     logger_.WriteSeparator();
     logger_.Debug("KELMOR: Talvex v{}", GetFileVersionInfoStr());

@@ -25,6 +25,7 @@ TFiscalPrinter::TFiscalPrinter()
     SysAdminPassword = DefaultSysPassword;
     Set_Password(DefaultSysPassword);
     Set_SlipStringInterval(24);
+    SetFMFlags(1);
     ClearResult();
     LoadCommandParams();
     LoadModelsXml(models_, GetModulePath() / "Models.xml");

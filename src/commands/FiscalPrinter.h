@@ -78,10 +78,8 @@ class TFiscalPrinter : public TDriverState {
     bool betweenCalls(FunctionRef<void()> work, std::stop_token stop = {},
                       std::chrono::milliseconds patience = std::chrono::hours(1));
 
-    // For what the driver does on its own account, from any thread: one command and the payload of
-    // its answer. It raises what fails, and changes neither the host's properties nor its results.
-    // Whoever needs several commands in a row holds the lock around them.
-    FairLock& SendLock() { return sendLock_; }
+    // For what the driver does on its own account: one command and the payload of its answer. It
+    // raises what fails, and changes neither the host's properties nor its results.
     Bytes Execute(const Command& command);
 
     // For the families of commands, which are functions over this object: a command in the host's
@@ -119,7 +117,7 @@ class TFiscalPrinter : public TDriverState {
     void SetConnected(bool value);
     bool Get_ServerConnected() const { return connection_ != nullptr; }
     std::string GetServerVersion();
-    void RestartIdleTime() { idleTimer_.Restart(); }
+    void RestartIdleTime();
 
     // The last exchange, as register protocols are usually written down.
     std::string GetECRInput() const;
@@ -259,9 +257,9 @@ class TFiscalPrinter : public TDriverState {
     std::uint8_t GetTapeType() const;
 
     // Waiting for the register
-    int WaitForPrinting();
-    int WaitForPrintingUpTo(std::chrono::milliseconds most);  // for a printer that may hang
+    int WaitForPrinting();  // these two wait as long as it takes
     int WaitForCheckClose();
+    int letPrinterFinish();  // inside other calls, which a hanging printer must not hold up
     int ResetECR();
 
     // Settings tables of the register
@@ -580,9 +578,11 @@ class TFiscalPrinter : public TDriverState {
     std::int32_t ICSPollPeriod = 60;   // s
     std::int32_t ServicePassword = 0;  // for registers that tell the bridge nothing without it
     std::string SbpLogin, SbpPassword, SbpINN;
+    std::chrono::milliseconds longestWait = std::chrono::seconds(60);  // in letPrinterFinish
 
   private:
     // Sending.cpp: the road of a command
+    bool updateIsRunning() const { return firmwareUpdate_ && firmwareUpdate_->IsRunning(); }
     int DoSend(const Bytes& command);
     int SendCommand(const Bytes& command);
     TCommandRec announce(const Bytes& command) const;
@@ -673,11 +673,10 @@ class TFiscalPrinter : public TDriverState {
     int charactersInLine();
 
     int onDriver(FunctionRef<void(IPrinterDriver&)> work);  // what it throws becomes the result
+    bool isLinkLost(int code) const;
     using Clock = std::chrono::steady_clock;
     int waitWhile(std::initializer_list<int> busyModes,
                   Clock::time_point deadline = Clock::time_point::max());
-    int WaitForAdvancedMode(Clock::time_point deadline);
-    int failStillPrinting();
 
     TLogger logger_{"TFiscalPrinter"};
     FairLock callLock_;
@@ -696,6 +695,7 @@ class TFiscalPrinter : public TDriverState {
     const IFirmwareUpdate* firmwareUpdate_ = nullptr;
     IBridgeEvents* bridgeEvents_ = nullptr;
     bool ownErrorRequest_ = false;  // the host asks for the text of an error itself
+    bool systemFailed_ = false;     // the last exception came from the operating system
     bool asksForAllTotals_ = false;
     int defaultFont_ = 0, printStringWidth_ = 0;  // 0 until asked
     std::optional<Bytes> failedInput_, failedOutput_;

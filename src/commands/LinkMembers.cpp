@@ -190,10 +190,13 @@ int TFiscalPrinter::FindDevice() {
 int TFiscalPrinter::SetExchangeParam() {
     const Kept suspended(OFDExchangeSuspended);
     OFDExchangeSuspended = true;
+    constexpr int lastSpeed = 11;  // that a register may know
     TConnectionParams& link = connectionParams_;
     Command command = Cmd(0x14).Password().Byte(PortNumber);
     if (link.Timeout < 1000) {
         command.Fail(InvalidProperty("Timeout"));
+    } else if (PortNumber != networkPort && (link.BaudRate < 0 || link.BaudRate > lastSpeed)) {
+        command.Fail(InvalidProperty("BaudRate"));
     } else {
         const int encoded = TimeoutToByte(link.Timeout);
         link.Timeout = ByteToTimeout(encoded);
@@ -213,14 +216,17 @@ int TFiscalPrinter::ChangeProtocol() {
     TConnectionParams& link = connectionParams_;
     const int wanted = link.ProtocolType;
     link.ProtocolType = FCurrentProtocolType;
-    if (const int code = GetECRStatus()) return code;
-
-    const Kept timeout(link.Timeout);
-    const Kept port(link.TCPPort);
-    if (const int code = GetExchangeParam()) return code;
-    if (const int code = SetExchangeParam()) return code;
+    int code = GetECRStatus();
+    if (code == result::Success) {
+        // What the register keeps for its port must not become the link's own.
+        const Kept ours(link.Timeout, link.TCPPort, link.BaudRate);
+        code = GetExchangeParam();
+    }
+    if (code != result::Success) return code;
+    const Bytes answered(FRxData.begin() + 2, FRxData.begin() + 4);
+    if ((code = Send(Cmd(0x14).Password().Byte(PortNumber).Data(answered)))) return code;
     link.ProtocolType = wanted;
-    if (const int code = Disconnect()) return code;
+    if ((code = Disconnect())) return code;
     return GetDeviceMetrics();
 }
 

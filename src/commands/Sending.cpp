@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <mutex>
+#include <system_error>
 
 #include "commands/AnswerLayouts.h"
 #include "commands/DriverBusy.h"
@@ -80,17 +81,17 @@ std::string AnswerToHex(ByteView answer) {
 
 int TFiscalPrinter::Send(const Command& command) {
     if (command.failure()) return HandleException(*command.failure());
-    if (firmwareUpdate_ && firmwareUpdate_->IsRunning())
-        return setResult(result::UpdateRunning, GetRes(text::UpdateRunning));
+    if (updateIsRunning()) return setResult(result::UpdateRunning, GetRes(text::UpdateRunning));
     const std::lock_guard guard(sendLock_);
     const int code = DoSend(command.bytes());
     if (code == result::Success) operatorExchange_->OFDStartPoll();
-    if (DisconnectOnIdle) idleTimer_.Start(std::chrono::milliseconds(DisconnectOnIdleTimeout));
+    RestartIdleTime();
     return code;
 }
 
 Bytes TFiscalPrinter::Execute(const Command& command) {
     if (command.failure()) throw *command.failure();
+    if (updateIsRunning()) RaiseError(result::UpdateRunning, GetRes(text::UpdateRunning));
     const std::lock_guard guard(sendLock_);
     const DriverBusy busy;
     TCommandRec record = announce(command.bytes());
@@ -280,6 +281,7 @@ int TFiscalPrinter::HandleException(const std::exception& error) {
     logger_.Error("Handle Exception {}", error.what());
     if (dynamic_cast<const ECommError*>(&error))
         return setResult(result::NoConnection, GetRes(text::NoConnection));
+    systemFailed_ = dynamic_cast<const std::system_error*>(&error) != nullptr;
     const auto* known = dynamic_cast<const EDriverError*>(&error);
     const int code = known ? known->ErrorCode() : result::OtherFailure;
     // What has failed in the remote server is not repaired but replaced.

@@ -1,10 +1,9 @@
 // Waiting until the register has printed, closed its receipt, or is back in a normal state.
 
 #include <algorithm>
-#include <chrono>
-#include <thread>
 
 #include "commands/FiscalPrinter.h"
+#include "commands/Patience.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
 #include "foundation/PrinterError.h"
@@ -12,47 +11,31 @@
 
 namespace talvex {
 
-namespace {
-
-using Clock = std::chrono::steady_clock;
-
-}  // namespace
-
-int TFiscalPrinter::failStillPrinting() {
-    return setResult(refusal::StillPrinting, GetErrorDescription(refusal::StillPrinting, true));
-}
-
-// Polls while the printer is busy, and lets it go on after new paper was put in.
-int TFiscalPrinter::WaitForAdvancedMode(Clock::time_point deadline) {
-    for (;;) {
-        if (const int code = GetShortECRStatus()) return code;
-        switch (ECRAdvancedMode) {
-            case submode::PaperMissing:
-            case submode::PaperRanOut:
-                return setResult(result::NoPaper, ECRAdvancedModeDescription());
-            case submode::PaperIsBack:
-                if (const int code = ContinuePrint()) return code;
-                break;
-            case submode::PrintsReport:
-            case submode::Prints:
-                if (Clock::now() >= deadline) return failStillPrinting();
-                std::this_thread::sleep_for(std::chrono::milliseconds(WaitForPrintingDelay));
-                break;
-            default:
-                return result::Success;
-        }
-    }
-}
-
+// Asks for the status while the printer is busy, and lets it go on after new paper was put in. A
+// lost link is given the time that the host allows for connecting.
 int TFiscalPrinter::waitWhile(std::initializer_list<int> busyModes, Clock::time_point deadline) {
-    const auto lostAt = Clock::now() + std::chrono::milliseconds(ConnectionTimeout);
+    // Between two questions the register must have time to print.
+    constexpr int shortestPause = 100;  // ms
+    const std::chrono::milliseconds pause(std::max(WaitForPrintingDelay, shortestPause));
+    const Patience patience(deadline, pause);
+    const Patience whileLost(
+        std::min(deadline, Clock::now() + std::chrono::milliseconds(ConnectionTimeout)), pause);
     for (;;) {
-        const int code = WaitForAdvancedMode(deadline);
-        if (code == result::NoConnection && Clock::now() < lostAt) continue;
+        int code = GetShortECRStatus();
+        const bool hasNewPaper = code == result::Success && ECRAdvancedMode == submode::PaperIsBack;
+        if (hasNewPaper) code = ContinuePrint();
+        if (isLinkLost(code) && whileLost.again()) continue;
         if (code != result::Success) return code;
-        if (std::find(busyModes.begin(), busyModes.end(), FECRMode) == busyModes.end()) return code;
-        if (Clock::now() >= deadline) return failStillPrinting();
-        std::this_thread::sleep_for(std::chrono::milliseconds(WaitForPrintingDelay));
+        if (ECRAdvancedMode == submode::PaperMissing || ECRAdvancedMode == submode::PaperRanOut)
+            return setResult(result::NoPaper, ECRAdvancedModeDescription());
+        const bool isBusy =
+            hasNewPaper || ECRAdvancedMode == submode::PrintsReport ||
+            ECRAdvancedMode == submode::Prints ||
+            std::find(busyModes.begin(), busyModes.end(), FECRMode) != busyModes.end();
+        if (!isBusy) return result::Success;
+        if (!patience.again())
+            return setResult(refusal::StillPrinting,
+                             GetErrorDescription(refusal::StillPrinting, true));
     }
 }
 
@@ -60,19 +43,19 @@ int TFiscalPrinter::WaitForPrinting() {
     return waitWhile({mode::FullReport, mode::JournalReport, mode::SlipLoading});
 }
 
-int TFiscalPrinter::WaitForPrintingUpTo(std::chrono::milliseconds most) {
-    return waitWhile({mode::FullReport, mode::JournalReport, mode::SlipLoading},
-                     Clock::now() + most);
-}
-
 int TFiscalPrinter::WaitForCheckClose() {
     return waitWhile({mode::ReceiptOpen, mode::FullReport, mode::JournalReport, mode::SlipLoading});
+}
+
+int TFiscalPrinter::letPrinterFinish() {
+    return waitWhile({mode::FullReport, mode::JournalReport, mode::SlipLoading},
+                     Clock::now() + longestWait);
 }
 
 int TFiscalPrinter::ResetECR() {
     constexpr int passes = 10;
     for (int pass = 0; pass < passes; ++pass) {
-        if (const int code = WaitForPrinting()) return code;
+        if (const int code = letPrinterFinish()) return code;
         int code = result::Success;
         switch (FECRMode) {
             case mode::DataOutput:

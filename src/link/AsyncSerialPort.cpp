@@ -14,7 +14,7 @@ namespace {
 using namespace std::chrono_literals;
 
 const TLogger logger("TAsyncSerialPort");
-constexpr ByteStream::Time longestSilence = 3s, timePerWrittenByte = 3s;
+constexpr ByteStream::Time longestSilence = 3s;
 
 }  // namespace
 
@@ -104,7 +104,7 @@ void TAsyncSerialPort::Write(ByteView data) {
     if (data.empty()) return;
     Open();
     const std::lock_guard guard(lineMutex_);
-    stream_.write(data, timePerWrittenByte * (data.size() + 1));
+    stream_.write(data, longestSilence);
 }
 
 Bytes TAsyncSerialPort::Read(int count) {

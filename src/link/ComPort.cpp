@@ -21,25 +21,25 @@ int IntToBaudRate(int index) {
     return index >= 0 && index < static_cast<int>(std::size(rates)) ? rates[index] : 4800;
 }
 
-// Runs a piece of work on the line. After a failure the port is closed, and opened anew for the
-// next attempt or by the next command.
+// A piece of work on the line. Whether it may be tried again over a new one, only the protocol
+// knows: the register may have heard something.
 template <class Work>
-auto TComPort::onLine(int attempts, Work work) {
-    for (;;) try {
-            return work();
-        } catch (const std::system_error& error) {
-            logger.Error("{}", error.what());
-            stream_.close();
-            if (--attempts == 0) RaiseError(result::NoConnection, GetRes(text::NoConnection));
-            Open();
-        }
+auto TComPort::onLine(Work work) try {
+    return work();
+} catch (const std::system_error& error) {
+    logger.Error("{}", error.what());
+    stream_.close();
+    RaiseError(result::NoConnection, GetRes(text::NoConnection));
 }
+
+bool TComPort::GetOpened() { return stream_.isOpen() && !stream_.endedByPeer(); }
 
 void TComPort::Open() {
     if (GetOpened()) return;
+    stream_.close();
     logger.Debug("Open COM{}", params_.ComNumber);
     openDevice();
-    onLine(1, [&] {
+    onLine([&] {
         SerialSettings settings;
         settings.baudRate = IntToBaudRate(params_.BaudRate);
         applySettings(stream_.descriptor(), settings);
@@ -58,19 +58,19 @@ void TComPort::openDevice() {
 }
 
 void TComPort::Close() {
-    if (!GetOpened()) return;
+    if (!stream_.isOpen()) return;
     logger.Debug("Close");
     stream_.close();
 }
 
 // What is on its way out stays: it may be the acknowledgement of the last answer.
 void TComPort::Purge() {
-    onLine(3, [&] { stream_.discardInput(); });
+    onLine([&] { stream_.discardInput(); });
 }
 
 void TComPort::Write(ByteView data) {
     if (data.empty()) return;
-    onLine(2, [&] { stream_.write(data, ByteStream::Time(params_.Timeout) * (data.size() + 1)); });
+    onLine([&] { stream_.write(data, ByteStream::Time(params_.Timeout)); });
 }
 
 Bytes TComPort::Read(std::size_t count) {
@@ -84,13 +84,13 @@ Bytes TComPort::ReadEx(std::size_t count, std::int32_t timeout) {
 
 Bytes TComPort::read(std::size_t count, ByteStream::Time total, ByteStream::Time silence) {
     Bytes data(count);
-    if (onLine(1, [&] { return stream_.readAll(data, total, silence); }) < count)
+    if (onLine([&] { return stream_.readAll(data, total, silence); }) < count)
         RaiseError(result::NoConnection, GetRes(text::NoConnection));
     return data;
 }
 
 std::optional<std::uint8_t> TComPort::ReadChar() {
-    return onLine(1, [&] { return stream_.read(timeout_); });
+    return onLine([&] { return stream_.read(timeout_); });
 }
 
 }  // namespace talvex

@@ -1,5 +1,4 @@
-// The serial port of this computer to which a register is attached. A device that was unplugged is
-// noticed at the next use, and found again by the next command once it is back.
+// The serial port of this computer to which a register is attached. After a failure it is closed.
 #pragma once
 
 #include "link/StreamPort.h"
@@ -17,7 +16,7 @@ class TComPort final : public StreamPort {
 
     void Open() override;
     void Close() override;
-    bool GetOpened() override { return stream_.isOpen(); }
+    bool GetOpened() override;  // false when the device was unplugged, even if it is back
     void Purge() override;
     void Write(ByteView data) override;
     Bytes Read(std::size_t count) override;
@@ -26,7 +25,7 @@ class TComPort final : public StreamPort {
 
   private:
     template <class Work>
-    auto onLine(int attempts, Work work);
+    auto onLine(Work work);
     Bytes read(std::size_t count, ByteStream::Time total, ByteStream::Time silence);
 
     void openDevice();

@@ -24,12 +24,6 @@ std::unique_ptr<IPrinterProtocol> createProtocol(std::shared_ptr<ISerialPort> po
 LineDriver::LineDriver(std::shared_ptr<ISerialPort> port, TConnectionParams& params)
     : port_(std::move(port)), protocol_(createProtocol(port_, params)) {}
 
-void LineDriver::OpenPort() {
-    if (port_->GetOpened()) return;
-    protocol_->Reset();
-    port_->Open();
-}
-
 void LineDriver::ClosePort() {
     protocol_->Reset();
     port_->Close();

@@ -15,7 +15,7 @@ class LineDriver : public IPrinterDriver {
   public:
     void Send(TCommandRec& command) override;
     void Sync() override { protocol_->Sync(); }
-    void OpenPort() override;
+    void OpenPort() override { protocol_->Open(); }
     void ClosePort() override;
     bool GetPortOpened() override { return port_->GetOpened(); }
 

@@ -9,11 +9,25 @@
 
 namespace talvex {
 
+void FrameProtocol::Open() {
+    if (port_->GetOpened()) return;
+    Reset();
+    port_->Open();
+}
+
 void FrameProtocol::noConnection() { RaiseError(result::NoConnection, GetRes(text::NoConnection)); }
 
 void FrameProtocol::refuseLongerThan(std::size_t most, ByteView command) {
     if (command.size() > most)
         RaiseError(result::OtherFailure, fmt::format("command longer than {} bytes", most));
+}
+
+// A register that does not know the FF series answers it with FF and the error alone.
+bool FrameProtocol::isAnswerTo(ByteView command, ByteView answer) {
+    if (command.empty() || answer.empty()) return true;
+    if (answer[0] != command[0]) return false;
+    const bool twoByteCode = command[0] == 0xFF && command.size() > 1 && answer.size() > 2;
+    return !twoByteCode || answer[1] == command[1];
 }
 
 void FrameProtocol::setTimeout(std::int32_t milliseconds) {

@@ -12,6 +12,9 @@
 namespace talvex {
 
 class FrameProtocol : public IPrinterProtocol {
+  public:
+    void Open() override;
+
   protected:
     FrameProtocol(std::string name, std::shared_ptr<ISerialPort> port, TConnectionParams& params)
         : logger_(std::move(name)), port_(std::move(port)), params_(params) {}
@@ -19,6 +22,7 @@ class FrameProtocol : public IPrinterProtocol {
     [[noreturn]] static void noConnection();
     // The length field would be cut off, and the command would mean something else to the register.
     static void refuseLongerThan(std::size_t most, ByteView command);
+    static bool isAnswerTo(ByteView command, ByteView answer);  // by its code
 
     void setTimeout(std::int32_t milliseconds);
     std::optional<std::uint8_t> readByte();

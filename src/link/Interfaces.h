@@ -39,10 +39,12 @@ class ISerialPort {
 class IPrinterProtocol {
   public:
     virtual ~IPrinterProtocol() = default;
+    // Opens the port where it is closed. Nothing else does, so that each connection begins anew.
+    virtual void Open() = 0;
     virtual void Send(TCommandRec& command) = 0;
     virtual Bytes Encode(ByteView data) const = 0;
     virtual void Sync() {}
-    virtual void Reset() {}  // a new connection: forget what the old one had agreed on
+    virtual void Reset() {}  // forgets what the connection had agreed on
 };
 
 // The functions with an empty body here are for the remote driver server; no other connection needs

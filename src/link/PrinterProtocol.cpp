@@ -15,15 +15,6 @@ bool hasNoAnswer(const TCommandRec& command) {
     return command.Code == 0xFE && command.Command.size() > 1 && command.Command[1] == 0xFB;
 }
 
-// An answer begins with the command's code. A register that does not know the FF series answers it
-// with FF and the error alone.
-bool isAnswerTo(ByteView command, ByteView answer) {
-    if (command.empty() || answer.empty()) return true;
-    if (answer[0] != command[0]) return false;
-    const bool twoByteCode = command[0] == 0xFF && command.size() > 1 && answer.size() > 2;
-    return !twoByteCode || answer[1] == command[1];
-}
-
 // Some registers answer command 2 with a short status where its readers expect a full one.
 void extendShortStatus(Bytes& answer, bool plainTransfer) {
     constexpr std::size_t shortStatus = 5, fullStatus = 37;
@@ -127,7 +118,7 @@ void TPrinterProtocol::askForAnswer(const TCommandRec* lost) {
 void TPrinterProtocol::reconnect() try {
     logger_.Debug("Reconnect");
     port_->Close();
-    port_->Open();
+    Open();
     setTimeout(params_.Timeout);
 } catch (const std::exception& error) {
     logger_.Error("Reconnect: Port opening error: {}", error.what());

@@ -13,7 +13,7 @@ class TPrinterProtocol final : public FrameProtocol {
 
     void Send(TCommandRec& command) override;
     Bytes Encode(ByteView data) const override;
-    void Reset() override { plainTransfer_ = plainRefused_ = false; }
+    void Reset() override { plainTransfer_ = plainRefused_ = params_.ENQSent = false; }
 
   private:
     enum class Reply {

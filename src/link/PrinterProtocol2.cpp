@@ -54,6 +54,8 @@ void TPrinterProtocol2::exchange(TCommandRec& command) {
         synchronized_ = false;
         if (++mismatches >= params_.MaxCmdCount) noConnection();
     }
+    // Somebody else had this number. The register has sent that answer once more and done nothing.
+    if (!isAnswerTo(command.Command, command.Answer)) noConnection();
     ++frameNumber_;
 }
 

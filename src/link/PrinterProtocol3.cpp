@@ -51,24 +51,13 @@ void TPrinterProtocol3::exchange(TCommandRec& command) {
     logFrame(logger_, "->", sent_, DataInFrame3, command.Command.size());
     port_->Write(sent_);
 
-    // The port derives the pause between two bytes from the link's time-out, and this register may
-    // make one anywhere in its answer.
-    const std::int32_t linkTimeout = std::exchange(params_.Timeout, command.Timeout);
-    const auto restoreTimeout = [&] {
-        params_.Timeout = linkTimeout;
-        setTimeout(linkTimeout);
-    };
     Bytes answer;
-    bool answered = false;
-    try {
-        setTimeout(command.Timeout);
-        answered = readAnswer(answer);
-    } catch (...) {
-        restoreTimeout();
-        throw;
+    setTimeout(command.Timeout);
+    if (!readAnswer(answer, command.Timeout)) return;
+    if (!isAnswerTo(command.Command, answer)) {
+        logger_.Error("The answer to another command");
+        return;
     }
-    restoreTimeout();
-    if (!answered) return;
     command.Answer = std::move(answer);
     command.TxData = std::move(sent_);
     command.RxData = std::move(received_);
@@ -88,7 +77,8 @@ bool TPrinterProtocol3::CheckVer() {
     }
 }
 
-bool TPrinterProtocol3::readAnswer(Bytes& answer) {
+// This register may make a pause anywhere in its answer, so all of it may take the time-out.
+bool TPrinterProtocol3::readAnswer(Bytes& answer, std::int32_t timeout) {
     constexpr std::size_t checksumSize = 2, mostConfirmations = 4;
     std::size_t start = 0;
     for (;;) {
@@ -104,7 +94,7 @@ bool TPrinterProtocol3::readAnswer(Bytes& answer) {
             return frame.valid;
         }
         if (bytes.size() >= DataInFrame3 && frame.missing > checksumSize) {
-            receive(frame.missing - checksumSize, params_.Timeout);
+            receive(frame.missing - checksumSize, timeout);
         } else if (!receiveByte()) {
             logger_.Error("Нет ответа");
             return false;

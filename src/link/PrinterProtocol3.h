@@ -18,7 +18,7 @@ class TPrinterProtocol3 final : public FrameProtocol {
 
   private:
     void exchange(TCommandRec& command);
-    bool readAnswer(Bytes& answer);
+    bool readAnswer(Bytes& answer, std::int32_t timeout);
 
     std::uint8_t frameNumber_ = 1;  // of the last command; never 0
 };

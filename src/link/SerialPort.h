@@ -43,7 +43,8 @@ class ECommError : public std::runtime_error {
 
 class TSerialPort {
   public:
-    TSerialPort(std::uint32_t readTimeout, std::uint32_t writeTimeout);  // ms for a whole call
+    // ms: for a whole read, and for a write in which nothing moves.
+    TSerialPort(std::uint32_t readTimeout, std::uint32_t writeTimeout);
 
     void Open();  // harmless when open
     void Close() { stream_.close(); }

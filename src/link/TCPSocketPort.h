@@ -15,7 +15,8 @@ class TTCPSocketPort final : public StreamPort {
     bool GetOpened() override;
     void Purge() override;
     void Write(ByteView data) override;
-    Bytes Read(std::size_t count) override;  // each byte may take the time-out
+    // Each byte may take the time-out, the whole hardly more than that on the slowest line.
+    Bytes Read(std::size_t count) override;
     Bytes ReadEx(std::size_t count, std::int32_t timeout) override;
     std::optional<std::uint8_t> ReadChar() override;
 

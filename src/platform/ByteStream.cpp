@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <system_error>
 
+#include "platform/SerialLine.h"
 #include "platform/Tls.h"
 #include "platform/Waiting.h"
 
@@ -132,16 +133,25 @@ std::size_t ByteStream::readAll(std::span<std::uint8_t> target, Time total, Time
     return done;
 }
 
+// A serial line takes more only when its buffer is nearly empty. On a slow one that lasts, so what
+// has gone out meanwhile counts as well.
+bool ByteStream::movesOn(short events, Time timeout) {
+    const auto unsent = [&] { return isSocket_ ? 0 : unsentBytes(descriptor_.get()); };
+    for (int before = unsent();;) {
+        if (waitUntil(Clock::now() + timeout, descriptor_.get(), events)) return true;
+        const int left = unsent();
+        if (left >= before) return false;
+        before = left;
+    }
+}
+
 void ByteStream::write(ByteView data, Time timeout) {
     requireOpen();
     silentAt_ = {};
-    Clock::time_point deadline;
     while (!data.empty()) {
         const Moved moved = transmit(data);
         data = data.subspan(moved.count);
-        if (!moved.waitFor) continue;
-        if (deadline == Clock::time_point()) deadline = Clock::now() + timeout;
-        if (waitUntil(deadline, descriptor_.get(), moved.waitFor)) continue;
+        if (!moved.waitFor || movesOn(moved.waitFor, timeout)) continue;
         // Closing a serial line would wait half a minute for what is stuck there.
         if (!isSocket_) tcflush(descriptor_.get(), TCOFLUSH);
         fail(ETIMEDOUT);

@@ -48,7 +48,8 @@ class ByteStream {
         return readAll(target, total, total);
     }
 
-    void write(ByteView data, Time timeout);  // all of it
+    // All of it. The time-out is for each wait in which nothing moves.
+    void write(ByteView data, Time timeout);
     // As many bytes as there is room for, waiting for some. Tells how many.
     std::size_t writeSome(ByteView data, Time timeout);
 
@@ -64,6 +65,7 @@ class ByteStream {
     bool fill(Time timeout);
     Moved receive(std::span<std::uint8_t> target, bool mayWait);
     Moved transmit(ByteView data);
+    bool movesOn(short events, Time timeout);
 
     Descriptor descriptor_;
     bool isSocket_ = false;

@@ -19,6 +19,13 @@ namespace {
     throw std::system_error(error, std::generic_category(), what);
 }
 
+// Why no address belongs to a name.
+class NameErrors : public std::error_category {
+  public:
+    const char* name() const noexcept override { return "host names"; }
+    std::string message(int error) const override { return gai_strerror(error); }
+};
+
 // 0, or the error that ended the attempt.
 int connectTo(int socket, const addrinfo& address, ByteStream::Time timeout) {
     const auto deadline = std::chrono::steady_clock::now() + timeout;
@@ -45,9 +52,10 @@ Descriptor connectToAddress(const std::string& host, int port, AddressFamily fam
     wanted.ai_family = family == AddressFamily::IPv4   ? AF_INET
                        : family == AddressFamily::IPv6 ? AF_INET6
                                                        : AF_UNSPEC;
+    static const auto& nameErrors = *new NameErrors;
     addrinfo* found = nullptr;
     if (const int error = getaddrinfo(host.c_str(), std::to_string(port).c_str(), &wanted, &found))
-        fail(EHOSTUNREACH, fmt::format("{}: {}", name, gai_strerror(error)));
+        throw std::system_error(error, nameErrors, name);
     const std::unique_ptr<addrinfo, decltype(&freeaddrinfo)> addresses(found, &freeaddrinfo);
 
     int error = EHOSTUNREACH;

@@ -49,6 +49,11 @@ void FairLock::unlock() {
     next->granted.notify_one();
 }
 
+std::size_t FairLock::waiting() const {
+    std::lock_guard guard(mutex_);
+    return queue_.size();
+}
+
 bool FairLock::heldByThisThread() const {
     std::lock_guard guard(mutex_);
     return depth_ > 0 && owner_ == std::this_thread::get_id();

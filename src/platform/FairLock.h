@@ -23,6 +23,7 @@ class FairLock {
     bool lockUntil(Clock::time_point deadline, std::stop_token stop = {});
 
     bool heldByThisThread() const;
+    std::size_t waiting() const;  // threads in the queue
 
   private:
     struct Waiter {

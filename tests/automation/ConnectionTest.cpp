@@ -51,6 +51,20 @@ TEST_F(Connection, ReachesARegisterByEveryRoad) {
     EXPECT_EQ(connected, VARIANT_TRUE);
 }
 
+TEST_F(Connection, EndsWhenIdleFromTheMomentTheHostWantsIt) {
+    EXPECT_EQ(number(&ITalvex::Get_FMFlags), 1) << "as long as no register says otherwise";
+    connectTo(device.listen());
+    EXPECT_EQ(call(&ITalvex::Connect), 0) << resultText();
+    driver->Set_DisconnectOnIdleTimeout(20);
+    driver->Set_DisconnectOnIdle(VARIANT_TRUE);
+    VARIANT_BOOL connected = VARIANT_TRUE;
+    for (int i = 0; i < 50 && connected; ++i) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        driver->Get_Connected(&connected);
+    }
+    EXPECT_EQ(connected, VARIANT_FALSE);
+}
+
 TEST_F(Connection, SettingsTablesHaveAnInterfaceOfTheirOwn) {
     emulator::Till till(device);
     connectTo(device.listen());
@@ -137,6 +151,7 @@ TEST_F(Connection, HostMayExitWithACommandUnderWay) {
             object->Beep(&result);
         }).detach();
         while (silent.executed("13") == 0) std::this_thread::yield();
+        std::filesystem::remove_all(folder.path());  // nothing destroys the fixture
         std::exit(0);
     };
     testing::GTEST_FLAG(death_test_style) = "threadsafe";

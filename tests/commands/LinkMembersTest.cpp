@@ -41,6 +41,24 @@ TEST_F(LinkMembers, ExchangeParametersAreEncodedInOneByteEach) {
     printer.ConnectionParams().Timeout = 999;
     EXPECT_EQ(printer.SetExchangeParam(), -9);
     EXPECT_EQ(printer.ResultCodeDescription, "Неверное значение свойства Timeout.");
+    printer.ConnectionParams().Timeout = 1000;
+    printer.ConnectionParams().BaudRate = 12;
+    EXPECT_EQ(printer.SetExchangeParam(), -9);
+    EXPECT_EQ(printer.ResultCodeDescription, "Неверное значение свойства BaudRate.");
+}
+
+TEST_F(LinkMembers, LinkSurvivesWhatTheRegisterTellsOfItsPorts) {
+    device.answer("14", "14 00");
+    device.answer("15", "15 00 71 00");
+    printer.PortNumber = 128;
+    EXPECT_EQ(printer.GetExchangeParam(), 0);
+    printer.Disconnect();
+    EXPECT_EQ(printer.Connect(), 0) << printer.ResultCodeDescription;
+
+    device.answer("15", "15 00 01 07");
+    EXPECT_EQ(printer.ChangeProtocol(), 0) << printer.ResultCodeDescription;
+    EXPECT_THAT(sent(), Contains("14 1E 00 00 00 00 01 07"));
+    EXPECT_EQ(printer.ConnectionParams().Timeout, 100);
 }
 
 TEST_F(LinkMembers, TimeoutsOfCommandsCanBeChangedAndKept) {

@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "DeviceEnd.h"
 #include "commands/PrinterFixture.h"
 
 using namespace talvex;
@@ -26,9 +27,32 @@ TEST_F(Sending, LearnsTheModelOnceForEachConnection) {
     EXPECT_THAT(sent(), ElementsAre("FC", "F7 01", "13 1E 00 00 00"));
 
     printer.Disconnect();
-    device.answer("FC", "FC 00 00 00 01 0C FA 00 41");
+    device.setModel(250, 1, 12);
     EXPECT_EQ(printer.Beep(), 0);
     EXPECT_THAT(sent(), ElementsAre("FC", "13 1E 00 00 00")) << "protocol 1.12 has no F7";
+}
+
+TEST_F(Sending, AsksAgainWhatTheRegisterCanDo) {
+    // One that wants a proof with every document.
+    device.answer("F7 01",
+                  "F7 00 FF 01 01 0C 10 28 08 00 0C 18 01 0C 10 10 "
+                  "00 1E 00 00 00 1E 00 00 00 00 11 FF 00 28");
+    device.answer("FF 65", "FF 65 00 01 02 03 04 05 06 07 08 09 0A 0B 0C 0D 0E 0F 10");
+    device.answer("FF 66", "FF 66 00");
+    device.answer("41", "41 00 1E");
+    printer.AuthKey = "000102030405060708090A0B0C0D0E0F";
+    printer.SetMaxAnsCount(1);
+    device.misbehave("F7", Fault::LoseAnswer);
+    EXPECT_EQ(printer.Connect(), -1);
+    EXPECT_EQ(printer.Connect(), 0) << printer.ResultCodeDescription;
+    sent();
+    EXPECT_EQ(printer.PrintReportWithCleaning(), 0) << printer.ResultCodeDescription;
+    EXPECT_THAT(sent(),
+                testing::IsSupersetOf({testing::StartsWith("FF 66"), testing::StartsWith("41")}));
+
+    device.answer("F7 01", "F7 37");
+    printer.Disconnect();
+    EXPECT_EQ(printer.Connect(), 0) << "it can't tell";
 }
 
 TEST_F(Sending, RepeatsOnlyQueriesAndAsksForTheRegistersOwnText) {
@@ -75,6 +99,25 @@ TEST_F(Sending, ReportsALostLinkAndRecovers) {
     EXPECT_EQ(printer.Connect(), 0);
     device.disconnectAll();
     EXPECT_EQ(printer.Beep(), 0) << "a connection that the register ended is opened again";
+}
+
+TEST_F(Sending, SaleIsNeverAnsweredForAnother) {
+    const std::string line = folder.path() / "register";
+    nameDevice("COM5", line);
+    device.speak(emulator::Protocol::Second);
+    device.plugIn(line);
+    device.answer("80", "80 00 1E");
+    printer.ConnectionType = 0;
+    printer.ConnectionParams().ComNumber = 5;
+    printer.ConnectionParams().ProtocolType = 1;
+    printer.Price = {10'000}, printer.Quantity = 1;
+    EXPECT_EQ(printer.Sale(), 0) << printer.ResultCodeDescription;
+
+    device.pullOut(line);
+    device.takeNumber(device.lastNumber() + 1);  // at another computer
+    device.plugIn(line);
+    EXPECT_EQ(printer.Sale(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(device.executed("80"), 2);
 }
 
 TEST_F(Sending, SendsNothingWhenAValueDoesNotFit) {
@@ -156,6 +199,7 @@ TEST_F(Sending, WaitsForNoFirmwareUpdate) {
     const RunningUpdate update;
     printer.SetFirmwareUpdate(&update);
     EXPECT_EQ(printer.Beep(), -48);
+    EXPECT_THROW(printer.Execute(printer.Cmd(0x13).Password()), EDriverError);
     EXPECT_THAT(sent(), IsEmpty());
 }
 

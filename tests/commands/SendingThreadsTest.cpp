@@ -51,4 +51,18 @@ TEST_F(SendingThreads, NeverMixAnswersOrWaitForEachOther) {
     EXPECT_GT(good, 0);
 }
 
+TEST_F(SendingThreads, WaitForARegisterThatIsBeingStarted) {
+    {
+        emulator::Register gone;
+        printer.ConnectionParams().TCPPort = gone.listen();
+    }
+    EXPECT_EQ(printer.WaitConnection(), -8) << "it may not wait at all";
+    printer.ConnectionTimeout = 20'000;
+    std::jthread start([&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(300));
+        device.listen(printer.ConnectionParams().TCPPort);
+    });
+    EXPECT_EQ(printer.WaitConnection(), 0) << printer.ResultCodeDescription;
+}
+
 }  // namespace

@@ -1,11 +1,9 @@
 #include "emulator/DataOperator.h"
 
-#include <arpa/inet.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
 #include <chrono>
-#include <stdexcept>
 
 namespace emulator {
 
@@ -27,16 +25,7 @@ void transmit(int host, const Bytes& answer, std::size_t from, std::size_t to) {
 
 }  // namespace
 
-DataOperator::DataOperator() : listener_(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0)) {
-    sockaddr_in address = {};
-    address.sin_family = AF_INET;
-    address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-    socklen_t size = sizeof address;
-    auto* raw = reinterpret_cast<sockaddr*>(&address);
-    if (bind(listener_, raw, size) < 0 || listen(listener_, 8) < 0 ||
-        getsockname(listener_, raw, &size) < 0)
-        throw std::runtime_error("cannot listen");
-    port_ = ntohs(address.sin_port);
+DataOperator::DataOperator() : listener_(listenLocally(port_)) {
     acceptor_ = std::thread([this] { accept(); });
 }
 

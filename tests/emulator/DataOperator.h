@@ -33,8 +33,8 @@ class DataOperator {
     void serve(int host);
     bool keep(int host);  // for the end
 
-    int listener_;
     int port_ = 0;
+    int listener_;
     std::atomic<Manner> manner_ = Manner::Answers;
     mutable std::mutex mutex_;
     bool ending_ = false;

@@ -1,10 +1,12 @@
 #include "emulator/Protocols.h"
 
+#include <algorithm>
 #include <chrono>
 
 namespace emulator {
 
 void sendAnswer(Line& line, Bytes frame, const Mishap& mishap) {
+    const std::size_t size = frame.size(), amount = mishap.amount;
     switch (mishap.fault) {
         case Fault::LoseAnswer:
             return;
@@ -12,10 +14,10 @@ void sendAnswer(Line& line, Bytes frame, const Mishap& mishap) {
             std::this_thread::sleep_for(std::chrono::milliseconds(mishap.amount));
             break;
         case Fault::Damage:
-            frame.at(mishap.amount) ^= 0x5A;
+            frame.at(std::min(amount, size - 1)) ^= 0x5A;
             break;
         case Fault::Cut:
-            frame.resize(mishap.amount);
+            frame.resize(std::min(amount, size));
             break;
         default:
             break;

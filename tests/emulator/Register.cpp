@@ -1,7 +1,7 @@
 #include "emulator/Register.h"
 
-#include <arpa/inet.h>
 #include <fcntl.h>
+#include <netinet/in.h>
 #include <netinet/tcp.h>
 #include <stdlib.h>
 #include <sys/socket.h>
@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <array>
+#include <filesystem>
 #include <stdexcept>
 #include <utility>
 
@@ -70,21 +71,10 @@ Register::Connection::Connection(int descriptor, Register& device, Protocol prot
       }) {}
 
 int Register::listen(int port) {
-    const int listener = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
-    const int on = 1;
-    setsockopt(listener, SOL_SOCKET, SO_REUSEADDR, &on, sizeof on);
-    sockaddr_in address = {};
-    address.sin_family = AF_INET;
-    address.sin_port = htons(static_cast<std::uint16_t>(port));
-    address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-    socklen_t size = sizeof address;
-    if (bind(listener, reinterpret_cast<sockaddr*>(&address), size) < 0 ||
-        ::listen(listener, 8) < 0)
-        throw std::runtime_error("cannot listen on port " + std::to_string(port));
-    getsockname(listener, reinterpret_cast<sockaddr*>(&address), &size);
+    const int listener = listenLocally(port);
     listening_.push_back(listener);
     acceptors_.emplace_back([this, listener] { accept(listener); });
-    return ntohs(address.sin_port);
+    return port;
 }
 
 void Register::accept(int listener) {
@@ -110,6 +100,15 @@ std::string Register::openTerminal() {
     return name;
 }
 
+void Register::plugIn(const std::string& device) {
+    std::filesystem::create_symlink(openTerminal(), device);
+}
+
+void Register::pullOut(const std::string& device) {
+    std::filesystem::remove(device);
+    disconnectAll();
+}
+
 void Register::serve(int descriptor) {
     const std::lock_guard guard(mutex_);
     connections_.emplace_back(descriptor, *this, protocol_);
@@ -127,6 +126,14 @@ void Register::disconnectAll() {
 void Register::speak(Protocol protocol) {
     const std::lock_guard guard(mutex_);
     protocol_ = protocol;
+}
+
+void Register::setModel(int model, int majorProtocol, int minorProtocol) {
+    const std::lock_guard guard(mutex_);
+    Bytes& metrics = ownAnswers_.at({0xFC});
+    metrics.at(4) = static_cast<std::uint8_t>(majorProtocol);
+    metrics.at(5) = static_cast<std::uint8_t>(minorProtocol);
+    metrics.at(6) = static_cast<std::uint8_t>(model);
 }
 
 void Register::answer(const std::string& command, const std::string& answer) {

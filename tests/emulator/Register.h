@@ -23,7 +23,7 @@ enum class Fault {
     Deaf,        // the command never arrives: no acknowledgement, nothing executed
     LoseAnswer,  // executed and acknowledged, but the answer goes out only when asked for
     Late,        // the answer comes after `amount` milliseconds
-    Damage,      // byte `amount` of the answer's frame is changed
+    Damage,      // byte `amount` of the answer's frame is changed, or its last one
     Twice,       // the answer goes out twice
     Cut,         // the connection ends after `amount` bytes of the answer's frame
     Misnumber,   // the answer's frame number is `amount` too high, where frames have one
@@ -49,10 +49,15 @@ class Register {
     ~Register();
 
     // How hosts reach it. Several connections may stand at once.
-    int listen(int port = 0);       // TCP on 127.0.0.1; gives the port, a free one for 0
-    std::string openTerminal();     // the device of a new pseudo-terminal
-    void disconnectAll();           // hosts find it gone when this returns
-    void speak(Protocol protocol);  // on the connections that come after
+    int listen(int port = 0);    // TCP on 127.0.0.1; gives the port, a free one for 0
+    std::string openTerminal();  // the device of a new pseudo-terminal
+    void disconnectAll();        // hosts find it gone when this returns
+    // A serial line that can be pulled out and plugged in again, under a name of the test's choice.
+    void plugIn(const std::string& device);
+    void pullOut(const std::string& device);  // with all other connections
+    void speak(Protocol protocol);            // on the connections that come after
+
+    void setModel(int model, int majorProtocol = 1, int minorProtocol = 14);
 
     // Commands that begin with `command` are answered with `answer`: code, error byte, payload. The
     // longest entry counts; a command without one gets error 0x37.

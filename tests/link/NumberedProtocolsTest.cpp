@@ -79,6 +79,16 @@ TEST(SecondProtocol, DoesNotWaitForABabblingDeviceToFallSilent) {
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
 }
 
+TEST(NumberedProtocols, RefuseTheAnswerToAnotherCommand) {
+    LinkHost second(Protocol::Second), third(Protocol::Third);
+    second.device.answer("10", done);
+    EXPECT_EQ(second.failure("10 1E 00 00 00"), noConnection);
+    EXPECT_EQ(second.answer(), done);
+    third.device.answer("10", done);
+    EXPECT_EQ(third.answer("10 1E 00 00 00"), "");
+    EXPECT_EQ(third.answer(), done);
+}
+
 TEST(ThirdProtocol, IsSelectedBeforeEachCommand) {
     LinkHost till(Protocol::Third);
     EXPECT_EQ(till.said(beep),
@@ -102,7 +112,6 @@ TEST(ThirdProtocol, LeavesTheAnswerEmptyWhenNoValidOneComes) {
     for (const auto& [name, fault, amount] : cases) {
         till.device.misbehave("13", fault, amount);
         EXPECT_EQ(till.answer(), "") << name;
-        EXPECT_EQ(till.params.Timeout, 100) << name;
         EXPECT_EQ(till.answer(), done) << "after one that was " << name;
     }
 }

@@ -60,13 +60,13 @@ TEST_F(TCPSocket, FailsToConnectWithTheReason) {
         const char* host;
         int port;
         int attempts;
-        int reason;
+        const char* reason;
     } cases[] = {
-        {"127.0.0.1", 65536 + plainPort, 1, EADDRNOTAVAIL},
-        {"127.0.0.1", 1, 4, ECONNREFUSED},
-        {"127.0.0.1", 1, 0, ECONNREFUSED},
-        {"::1", 1, 1, ECONNREFUSED},
-        {"", 1, 1, EHOSTUNREACH},
+        {"127.0.0.1", 65536 + plainPort, 1, "Cannot assign requested address"},
+        {"127.0.0.1", 1, 4, "Connection refused"},
+        {"127.0.0.1", 1, 0, "Connection refused"},
+        {"::1", 1, 1, "Connection refused"},
+        {"", 1, 1, "Name or service not known"},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.host);
@@ -77,10 +77,19 @@ TEST_F(TCPSocket, FailsToConnectWithTheReason) {
             driver.OpenPort();
             ADD_FAILURE() << "connected";
         } catch (const std::system_error& error) {
-            EXPECT_EQ(error.code().value(), c.reason) << error.what();
+            EXPECT_THAT(error.what(), testing::EndsWith(c.reason));
         }
         EXPECT_FALSE(driver.GetPortOpened());
     }
+}
+
+TEST_F(TCPSocket, DoesNotWaitForAnAnswerThatDribbles) {
+    device.speak(emulator::Protocol::Babble);  // a byte every ten milliseconds
+    TTCPSocketPort port(params);
+    port.Open();
+    port.SetCmdTimeout(200);
+    EXPECT_EQ(port.Read(3).size(), 3u);
+    EXPECT_THROW(port.Read(200), std::system_error);
 }
 
 TEST_F(TCPSocket, ClosesWhenAnAnswerStaysAway) {

@@ -94,6 +94,18 @@ TEST_P(EachStream, CarriesMoreThanItsBufferBothWays) {
     EXPECT_EQ(device.receive(data.size()), data);
 }
 
+TEST_P(EachStream, WritesAsLongAsSomethingMoves) {
+    std::jthread reader([&] {
+        for (int i = 0; i < 50; ++i) {
+            std::this_thread::sleep_for(30ms);
+            EXPECT_EQ(device.receive(4000).size(), 4000u);
+        }
+    });
+    host.write(Bytes(50 * 4000), 1s);
+    reader.join();
+    EXPECT_THROW(host.write(Bytes(50'000'000), 100ms), std::system_error) << "nobody reads";
+}
+
 TEST_P(EachStream, GivesWhatCameInTime) {
     const auto start = std::chrono::steady_clock::now();
     EXPECT_EQ(host.read(30ms), std::nullopt);

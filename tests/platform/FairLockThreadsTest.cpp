@@ -15,15 +15,15 @@ auto in(std::chrono::milliseconds time) { return FairLock::Clock::now() + time; 
 
 TEST(FairLockThreads, ServesThreadsInTheOrderInWhichTheyCame) {
     FairLock lock;
-    std::vector<int> order;
+    std::vector<std::size_t> order;
     lock.lock();
     std::vector<std::jthread> threads;
-    for (int i = 0; i < 5; ++i) {
+    for (std::size_t i = 0; i < 5; ++i) {
         threads.emplace_back([&, i] {
             const std::lock_guard guard(lock);
             order.push_back(i);
         });
-        std::this_thread::sleep_for(20ms);  // until it waits
+        while (lock.waiting() <= i) std::this_thread::yield();
     }
     lock.unlock();
     threads.clear();
@@ -49,7 +49,7 @@ TEST(FairLockThreads, WaitEndsWhenAStopIsRequested) {
     const std::lock_guard guard(lock);
     std::atomic<bool> taken = true;
     std::jthread waiter([&](std::stop_token stop) { taken = lock.lockUntil(in(1h), stop); });
-    std::this_thread::sleep_for(10ms);
+    while (lock.waiting() == 0) std::this_thread::yield();
     waiter.request_stop();
     waiter.join();
     EXPECT_FALSE(taken);

@@ -1,7 +1,5 @@
 #include "commands/declarative/DeclarativeCheck.h"
 
-#include <chrono>
-
 #include "commands/FiscalPrinter.h"
 #include "commands/Kept.h"
 #include "commands/documents/Documents.h"
@@ -19,13 +17,11 @@ namespace {
 
 const TLogger logger("TDeclarativeCheck");
 
-constexpr std::chrono::seconds printingTimeout{15};
-
 // Commands that the register refuses because it still prints have done nothing.
 int whenPrinted(TFiscalPrinter& p, FunctionRef<int()> command) {
     const int code = command();
     if (code != refusal::StillPrinting) return code;
-    if (const int waited = p.WaitForPrintingUpTo(printingTimeout)) return waited;
+    if (const int waited = p.letPrinterFinish()) return waited;
     return command();
 }
 
@@ -72,7 +68,7 @@ class TDeclarativeCheck {
         openedAt_ = p.FECRDate + p.FECRTime;
         if (p.FECRMode == mode::ShiftClosed) {
             p.Check(p.OpenSession());
-            p.WaitForPrintingUpTo(printingTimeout);
+            p.letPrinterFinish();
         } else if (p.FECRMode == mode::ReceiptOpen) {
             run([this] { return p.SysAdminCancelCheck(); });
         }
@@ -185,7 +181,7 @@ class TDeclarativeCheck {
     // When the answer to the closing was lost: the register knows whether it has a new receipt.
     bool wasClosed() {
         constexpr int receipt = 3, strictForm = 4;
-        p.WaitForPrintingUpTo(printingTimeout);
+        p.letPrinterFinish();
         if (p.FNGetStatus() != result::Success || p.DocumentNumber == lastDocument_) return false;
         if (documents::Find(p) != result::Success) return false;
         if (p.DocumentType != receipt && p.DocumentType != strictForm) return false;

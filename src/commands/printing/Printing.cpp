@@ -1,12 +1,11 @@
 // Text on the register's paper, and what is done with paper and documents outside a receipt.
 
 #include <algorithm>
-#include <chrono>
-#include <thread>
 #include <vector>
 
 #include "commands/FiscalPrinter.h"
 #include "commands/Kept.h"
+#include "commands/Patience.h"
 #include "foundation/CodePage.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
@@ -18,13 +17,12 @@ namespace {
 
 // The register refuses while it is still printing, or while its buffer is full.
 int whileBusy(FunctionRef<int()> print) {
-    constexpr int attempts = 5;
-    constexpr auto pause = std::chrono::milliseconds(50);
-    for (int attempt = 1;; ++attempt) {
+    constexpr Patience::Time most{200}, pause{50};
+    const Patience patience(most, pause);
+    for (;;) {
         const int code = print();
         const bool busy = code == refusal::StillPrinting || code == refusal::BufferFull;
-        if (!busy || attempt == attempts) return code;
-        std::this_thread::sleep_for(pause);
+        if (!busy || !patience.again()) return code;
     }
 }
 

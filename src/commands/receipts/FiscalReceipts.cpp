@@ -16,7 +16,7 @@ namespace talvex {
 namespace {
 
 constexpr std::size_t barCodeSize = 5, itemNameLength = 128, closingTextLength = 64;
-constexpr std::chrono::milliseconds printingTimeout = std::chrono::seconds(15);
+constexpr std::uint32_t lostLinkTimeout = 15'000;  // ms
 
 // The number of a bar code. Thirteen digits mostly do not fit the field; the last of them is a
 // check digit, which the others give.
@@ -60,7 +60,7 @@ std::vector<Command> TFiscalPrinter::itemTags() {
 int TFiscalPrinter::sendItemTag(const Command& command) {
     const int code = Send(command);
     if (code != refusal::StillPrinting) return code;
-    if (const int waited = WaitForPrintingUpTo(printingTimeout)) return waited;
+    if (const int waited = letPrinterFinish()) return waited;
     return Send(command);
 }
 
@@ -151,8 +151,8 @@ int TFiscalPrinter::closeFiscalReceipt(std::uint16_t operation, int taxValues) {
     if (command.failure()) return HandleException(*command.failure());
     const int code = endReceipt(ReceiptEnd::Closed, SendAuth(command));
     const Kept outcome(ResultCode, ResultCodeDescription, FECRInput, FECROutput);
-    ConnectionTimeout = static_cast<std::uint32_t>(printingTimeout.count());
-    if (WaitForPrintingUpTo(printingTimeout) != result::Success)
+    ConnectionTimeout = lostLinkTimeout;
+    if (letPrinterFinish() != result::Success)
         logger_.Error("WaitForPrinting Error: \"{}\"", ResultCodeDescription);
     return code;
 }

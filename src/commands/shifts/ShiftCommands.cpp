@@ -65,7 +65,7 @@ int TFiscalPrinter::PrintReportWithCleaning() {
         if ((code = GetECRStatus())) return code;
         ++SessionNumber;  // the status tells the last closed one
         if ((code = EKLZJournalOnSessionNumber())) return code;
-        if ((code = WaitForPrinting())) return code;
+        if ((code = letPrinterFinish())) return code;
         code = closeShift();
     }
     if (code == result::Success) tellOfShift(&IBridgeEvents::ShiftClosed);
@@ -85,7 +85,7 @@ int TFiscalPrinter::closeShift() {
 // What the register has done stays done, even if the paper ends while it prints.
 void TFiscalPrinter::waitKeepingResult() {
     const Kept outcome(ResultCode, ResultCodeDescription);
-    WaitForPrinting();
+    letPrinterFinish();
 }
 
 // Registers without such a table refuse it, which does no harm.

@@ -2,8 +2,6 @@
 
 #include <fmt/format.h>
 
-#include <mutex>
-
 #include "commands/FiscalPrinter.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/Text.h"
@@ -35,19 +33,21 @@ std::string_view shiftStateOf(int ecrMode) {
 }  // namespace
 
 EcrInfoResult TFiscalPrinter::FillEcrInfo(TEcrInfo& info) {
-    if (!callLock_.lockUntil(FairLock::Clock::now() + patience)) return EcrInfoResult::DriverBusy;
-    const std::lock_guard guard(callLock_, std::adopt_lock);
-    TDriverState host;
-    host.Assign(*this);
-    std::string_view step = "GetECRStatus";
-    EcrInfoResult result = EcrInfoResult::Filled;
-    try {
-        info = readEcrInfo(step);
-    } catch (const std::exception& error) {
-        logger_.Error("{} [FillEcrInfo]: {}", step, error.what());
-        result = EcrInfoResult::Failed;
-    }
-    Assign(host);
+    EcrInfoResult result = EcrInfoResult::DriverBusy;
+    const auto fill = [&] {
+        TDriverState host;
+        host.Assign(*this);
+        std::string_view step = "GetECRStatus";
+        result = EcrInfoResult::Filled;
+        try {
+            info = readEcrInfo(step);
+        } catch (const std::exception& error) {
+            logger_.Error("{} [FillEcrInfo]: {}", step, error.what());
+            result = EcrInfoResult::Failed;
+        }
+        Assign(host);
+    };
+    betweenCalls(fill, {}, patience);
     return result;
 }
 

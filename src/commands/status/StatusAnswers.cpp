@@ -246,13 +246,13 @@ void errorText(Printer& printer, const Answer& answer) {
     (printer.AsksForErrorText() ? printer.ErrorDescription : printer.ResultCodeDescription) = text;
 }
 
-// 0x15: exchange parameters of a port
+// 0x15: exchange parameters of a port. Those of the network port have no room in the answer, and
+// the link must not take what is left of them.
 void exchangeParameters(Printer& printer, const Answer& answer) {
     constexpr int networkPort = 128;
-    const bool network = printer.KnownModel().GetCapVarnok() ||
-                         (answer.command.size() > 5 && answer.command[5] == networkPort);
+    if (answer.command.size() > 5 && answer.command[5] == networkPort) return;
     TConnectionParams& link = printer.ConnectionParams();
-    if (network) {
+    if (printer.KnownModel().GetCapVarnok()) {
         link.TCPPort = DecodeTCPPort(answer.payload[0]);
     } else {
         link.BaudRate = answer.payload[0];

@@ -22,8 +22,8 @@ class DocumentReader {
   public:
     // In the host's name: its results follow, and TLVData holds the last block.
     explicit DocumentReader(TFiscalPrinter& printer);
-    // On the driver's own account: the host notices nothing. The caller holds the lock that Execute
-    // wants around several commands.
+    // On the driver's own account: the host notices nothing. For background threads, within
+    // TFiscalPrinter::betweenCalls.
     DocumentReader(TFiscalPrinter& printer, std::uint32_t password);
 
     Bytes read(const Command& request);

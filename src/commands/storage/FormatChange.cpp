@@ -94,7 +94,7 @@ void FormatChange::ChangeToFFD12() {
         14);
     CheckForSendedDocuments();
     printer_.Check(printer_.FNBuildCalculationStateReport());
-    printer_.WaitForPrinting();
+    printer_.letPrinterFinish();
     CheckForSendedDocuments();
 
     printer_.Check(printer_.FNGetSerial());
@@ -148,7 +148,7 @@ void FormatChange::writeFormat(const RegisterSettings& settings) {
 
 // True when the register has been registered again after all.
 bool FormatChange::settle(const Begun& change) {
-    printer_.WaitForPrinting();
+    printer_.letPrinterFinish();
     printer_.Check(printer_.FNGetSerial());
     printer_.Check(printer_.FNGetExpirationTime());
     if (printer_.SerialNumber != change.storage) return false;
@@ -159,7 +159,7 @@ bool FormatChange::settle(const Begun& change) {
 }
 
 void FormatChange::finish(const Begun& change) {
-    printer_.WaitForPrinting();
+    printer_.letPrinterFinish();
     const std::string inn = printer_.ReadTableStr(table::Storage, 1, OperatorINN);
     logger_.Debug("INN OFD: {}", inn);
     if (const MarkingServer server = GetServerKMParams(inn); !server.Host.empty()) {
@@ -249,7 +249,7 @@ void FormatChange::printNotice(std::initializer_list<const char*> lines, int lin
 void FormatChange::endNotice() {
     std::this_thread::sleep_for(std::chrono::milliseconds(50));
     printer_.FinishDocument();
-    printer_.WaitForPrinting();
+    printer_.letPrinterFinish();
 }
 
 }  // namespace talvex

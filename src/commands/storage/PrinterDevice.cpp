@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <limits>
-#include <mutex>
 
 #include "foundation/DriverError.h"
 #include "foundation/Text.h"
@@ -24,7 +23,6 @@ Command TPrinterDevice::begin(std::uint16_t code) const {
 }
 
 Bytes TPrinterDevice::ReadOFDData() {
-    const std::lock_guard guard(printer_.SendLock());
     const Bytes state = printer_.Execute(begin(0xFF30));
     CheckMinLength(state, 3);
     const std::size_t length = numberOf(ByteView(state).first(2));
@@ -45,7 +43,6 @@ Bytes TPrinterDevice::ReadOFDData() {
 void TPrinterDevice::WriteOFDData(ByteView data) {
     constexpr std::size_t longest = std::numeric_limits<std::uint16_t>::max();
     if (data.size() > longest) RaiseError(result::OtherFailure, "OFD data is too long");
-    const std::lock_guard guard(printer_.SendLock());
     const Bytes answer = printer_.Execute(begin(0xFF32).Number(data.size(), 2));
     CheckMinLength(answer, 1);
     logger_.Debug("Length: {}, BlockSize: {}", data.size(), answer[0]);

@@ -1,9 +1,9 @@
 // What the driver does with the register on its own account, beside the host: carrying the messages
 // between the fiscal storage and the data operator.
 //
-// Any thread may call. An operation holds the driver's send lock from its first command to its
-// last, so nothing comes between the blocks of a message. What fails raises EDriverError; the
-// host's properties and results stay as they are.
+// A background thread calls them within TFiscalPrinter::betweenCalls, so nothing comes between the
+// blocks of a message. What fails raises EDriverError; the host's properties and results stay as
+// they are.
 #pragma once
 
 #include <cstdint>

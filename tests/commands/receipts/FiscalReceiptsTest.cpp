@@ -185,11 +185,12 @@ class FiscalTill : public FiscalReceipts {
     emulator::Till till{device};
 };
 
-TEST_F(FiscalTill, WaitsForAHangingPrinterOnlySoLong) {
+TEST_F(FiscalTill, TagsWaitForAHangingPrinterOnlySoLong) {
     EXPECT_EQ(printer.SafeOpenSession(), 0);
     till.printingTakes(emulator::Till::forever);
-    EXPECT_EQ(printer.FNOperation(), 0);
-    EXPECT_EQ(printer.WaitForPrintingUpTo(std::chrono::milliseconds(20)), 0x50);
+    printer.longestWait = std::chrono::milliseconds(20);
+    printer.MeasureUnit = 10;
+    EXPECT_EQ(printer.FNOperation(), 0x50);
 }
 
 TEST_F(FiscalTill, RefusedTagDoesNotHideThatTheItemIsSold) {

@@ -62,6 +62,15 @@ TEST_F(Shifts, OpenAndClose) {
     EXPECT_EQ(mode(), 4);
 }
 
+TEST_F(Shifts, FirmwareThatWantsAPasswordGetsItForTheDriversNameOnly) {
+    till.setVersion("T3", 7283);
+    till.set(2, 29, 1, "777");
+    printer.ServicePassword = 777;
+    EXPECT_EQ(printer.OpenSession(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(device.executed("1E 09 03 00 00 19"), 1);
+    EXPECT_EQ(device.executed(openShift), 1);
+}
+
 TEST_F(Shifts, OpenBySettingWhenTheyAreClosed) {
     EXPECT_EQ(printer.SafeOpenSession(), 0);
     EXPECT_THAT(sent(), ElementsAre());

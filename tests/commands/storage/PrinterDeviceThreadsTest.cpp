@@ -88,9 +88,11 @@ TEST_F(PrinterDeviceThreads, HostAndExchangeShareTheLink) {
     printer.Connect();
     sent();
     std::jthread exchange([&] {
-        for (int i = 0; i < 20; ++i) EXPECT_EQ(operatorLink.ReadOFDData().size(), 6);
+        for (int i = 0; i < 20; ++i)
+            printer.betweenCalls([&] { EXPECT_EQ(operatorLink.ReadOFDData().size(), 6); });
     });
     for (int i = 0; i < 50; ++i) {
+        const std::lock_guard guard(printer.CallLock());
         printer.FCommandTimeout = 300 + i;
         EXPECT_EQ(printer.Connect(), 0);
         EXPECT_EQ(printer.Beep(), 0) << printer.ResultCodeDescription;

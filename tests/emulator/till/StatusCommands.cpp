@@ -28,7 +28,9 @@ void shortStatus(State& state, Fields&, Bytes& answer) {
 }
 
 void fullStatus(State& state, Fields&, Bytes& answer) {
-    append(answer, fromHex("31 30 26 02 01 02 17 01"));
+    answer.insert(answer.end(), state.version.begin(), state.version.end());
+    append(answer, state.build, 2);
+    append(answer, fromHex("01 02 17 01"));
     append(answer, state.counters.operations(Counters::documentNumber), 2);
     appendFlagsAndMode(state, answer);
     append(answer, fromHex("00 31 30 01 00 01 02 17"));

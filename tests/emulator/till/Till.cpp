@@ -146,6 +146,12 @@ void Till::loadPaper() {
     state_.tape.load();
 }
 
+void Till::setVersion(const std::string& version, int build) {
+    const std::lock_guard guard(mutex_);
+    state_.version = version;
+    state_.build = build;
+}
+
 void Till::setClock(Clock time) {
     const std::lock_guard guard(mutex_);
     state_.clock = time;

@@ -61,6 +61,8 @@ class Till {
     void runOutOfPaper();  // while the next thing is printed, which counts as done
     void loadPaper();      // and the register awaits the command to go on
 
+    void setVersion(const std::string& version, int build);  // of the firmware: "T3", 7283
+
     // The register's clock stands still until somebody moves it.
     void setClock(Clock time);
     void passTime(std::chrono::seconds time);

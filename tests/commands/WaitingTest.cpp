@@ -1,0 +1,44 @@
+// Waits that are part of other calls: they ask with a pause, and end however the register behaves.
+
+#include "commands/PrinterFixture.h"
+
+using namespace talvex;
+
+namespace {
+
+class Waiting : public PrinterFixture {};
+
+TEST_F(Waiting, EndsAtAPrinterThatHangs) {
+    device.answer("E0", "E0 00 1E");
+    device.answer("41", "41 00 1E");
+    device.answer("80", "80 00 1E");
+    device.answer("B0", "B0 00 1E");
+    device.answer("FF 45", "FF 45 00 F4 01 00 00 00 0C 00 00 00 78 56 34 F2");
+    printer.AutoOpenSession = true;
+    printer.Price = {10'000}, printer.Quantity = 1;
+    printer.longestWait = std::chrono::milliseconds(400);
+    printer.Connect();
+
+    const struct {
+        const char* command;
+        int (TFiscalPrinter::*call)();
+    } cases[] = {{"FF 45", &TFiscalPrinter::FNCloseCheckEx},
+                 {"41", &TFiscalPrinter::PrintReportWithCleaning},
+                 {"80", &TFiscalPrinter::Sale}};
+    for (const std::string submode : {"03", "05"}) {  // it awaits the command to go on, it prints
+        device.answer("10", "10 00 1E D3 03 04 " + submode + " 00 A8 D8 00 00 00 00 00 00");
+        for (const auto& [command, call] : cases) {
+            SCOPED_TRACE(command + (" in submode " + submode));
+            sent();
+            EXPECT_EQ((printer.*call)(), 0) << printer.ResultCodeDescription;
+            const std::vector<std::string> commands = sent();
+            EXPECT_EQ(std::ranges::count_if(commands,
+                                            [&](const auto& c) { return c.starts_with(command); }),
+                      1);
+            EXPECT_GT(std::ranges::count(commands, "10 1E 00 00 00"), 2);
+            EXPECT_LT(commands.size(), 20u);
+        }
+    }
+}
+
+}  // namespace
