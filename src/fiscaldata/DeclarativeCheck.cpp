@@ -219,7 +219,8 @@ json convert(const Field& field, const json& value) {
                 return static_cast<std::int32_t>(*number);
             break;
         case Number:
-            if (const auto number = textToNumber(text)) return *number;
+            if (const auto number = textToNumber(text); number && std::isfinite(*number))
+                return *number;
             break;
         case Moment:
             if (const auto moment = readMoment(text)) return *moment;

@@ -17,7 +17,7 @@ struct LoggedFrame {
 // `start` is where the command begins in the frame, `length` how many bytes it has.
 LoggedFrame withoutSecrets(ByteView frame, std::size_t start, std::size_t length);
 
-// Whether the answer may not be shown either: the command reads the register's table of passwords.
+// Whether the answer may not be shown either, since it holds a password or the like.
 bool asksForSecrets(ByteView command);
 
 }  // namespace talvex

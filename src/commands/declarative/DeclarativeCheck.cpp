@@ -126,8 +126,8 @@ class TDeclarativeCheck {
         };
         give(item.total, p.Summ1, p.Summ1Enabled);
         give(item.vat_total, p.TaxValue, p.TaxValueEnabled);
-        // They are among the tags: the item's own command must do one thing only, so that it can be
-        // given again.
+        // Unit and part of a piece are among the tags, so that the item is a single command, which
+        // can be given again when the register was busy.
         p.MeasureUnit = 0;
         p.DivisionalQuantity = false;
         run([this] { return p.FNOperation(); });
@@ -183,7 +183,10 @@ class TDeclarativeCheck {
         constexpr int receipt = 3, strictForm = 4;
         p.letPrinterFinish();
         if (p.FNGetStatus() != result::Success || p.DocumentNumber == lastDocument_) return false;
-        if (documents::Find(p) != result::Success) return false;
+        int code = result::NoConnection;
+        for (int attempt = 0; attempt < 3 && code == result::NoConnection; ++attempt)
+            code = documents::Find(p);
+        if (code != result::Success) return false;
         if (p.DocumentType != receipt && p.DocumentType != strictForm) return false;
         p.Change = {check_.total_cash.units + check_.total_cashless.units +
                     check_.total_prepay.units + check_.total_postpay.units +
