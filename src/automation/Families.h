@@ -3,3 +3,4 @@
 #pragma once
 
 #include "commands/acceptor/Acceptor.h"
+#include "commands/marking/Marking.h"

@@ -68,6 +68,7 @@ const AnswerLayout* findAnswerLayout(ByteView command) {
                  printingAnswers(),
                  journalAnswers(),
                  storageAnswers(),
+                 markingAnswers(),
                  serviceAnswers(),
                  tableAnswers(),
              })

@@ -1,5 +1,6 @@
 #include "commands/FiscalPrinter.h"
 
+#include "commands/marking/MarkingState.h"
 #include "commands/storage/FormatChange.h"
 #include "fiscaldata/TagTree.h"
 #include "foundation/AES.h"
@@ -11,7 +12,9 @@
 namespace talvex {
 
 TFiscalPrinter::TFiscalPrinter()
-    : FSTLVTag(std::make_unique<TTagTree>()), formatChange_(std::make_unique<FormatChange>(*this)) {
+    : FSTLVTag(std::make_unique<TTagTree>()),
+      formatChange_(std::make_unique<FormatChange>(*this)),
+      marking_(std::make_unique<marking::State>()) {
     const TVersionInfo version = GetFileVersionInfo();
     FFileVersionMS = FDriverMajorVersion = version.MajorVersion;
     FFileVersionLS = FDriverMinorVersion = version.MinorVersion;

@@ -13,8 +13,6 @@ struct Secret {
     std::size_t length = 0;
 };
 
-constexpr std::uint8_t keyWrite[] = {0xFE, 0xE9};
-
 // Commands that read or write a table's field have the table behind the password, and the value
 // behind table, row and field.
 constexpr std::uint8_t readField = 0x1F, writeField = 0x1E;
@@ -51,9 +49,7 @@ Secret passwordOf(ByteView command) {
 
 LoggedFrame withoutSecrets(ByteView frame, std::size_t start, std::size_t length) {
     const ByteView command = frame.subspan(start, length);
-    if (command.size() >= std::size(keyWrite) &&
-        std::equal(std::begin(keyWrite), std::end(keyWrite), command.begin()))
-        return {frame.first(start + std::size(keyWrite)), {}};
+    if (carriesKey(command)) return {frame.first(start + 2), {}};
 
     LoggedFrame logged = {frame, std::vector<bool>(frame.size())};
     const Secret secret = passwordOf(command);
@@ -67,10 +63,20 @@ LoggedFrame withoutSecrets(ByteView frame, std::size_t start, std::size_t length
     return logged;
 }
 
+bool carriesKey(ByteView command) {
+    constexpr std::uint8_t scanner = 0x0C, write = 0xE9;
+    return command.size() > 1 && command[0] == 0xFE &&
+           (command[1] == scanner || command[1] == write);
+}
+
+bool asksForPlainData(ByteView command) {
+    return command.size() > 1 && command[0] == 0xFF && command[1] == 0xF1;
+}
+
 bool asksForSecrets(ByteView command) {
     constexpr std::uint8_t fiscalizationParameters =
         0x69;  // the tax inspector's password with them
-    return isForPasswordTable(command, readField) ||
+    return isForPasswordTable(command, readField) || asksForPlainData(command) ||
            (!command.empty() && command[0] == fiscalizationParameters);
 }
 

@@ -17,7 +17,14 @@ struct LoggedFrame {
 // `start` is where the command begins in the frame, `length` how many bytes it has.
 LoggedFrame withoutSecrets(ByteView frame, std::size_t start, std::size_t length);
 
-// Whether the answer may not be shown either: the command reads the register's table of passwords.
+// Whether all that follows the command's code is secret: the register's authorization key, or the
+// key of the marking-code scanner.
+bool carriesKey(ByteView command);
+
+// Whether the fiscal storage answers with what it has decrypted.
+bool asksForPlainData(ByteView command);
+
+// Whether the answer may not be shown either: that, or the register's table of passwords.
 bool asksForSecrets(ByteView command);
 
 }  // namespace talvex

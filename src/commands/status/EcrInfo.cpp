@@ -104,7 +104,8 @@ TEcrInfo TFiscalPrinter::readEcrInfo(std::string_view& step) {
     }
 
     // A plug-in may have disconnected meanwhile; then this raises.
-    info.ecrSerial = cache.serial.value();
+    info.ecrSerial = publishedSerial_ = cache.serial.value();
+    isPublished_ = true;
     info.fnSerial = cache.storageSerial.value();
     info.ecrRegNumber = cache.registrationNumber.value();
     info.fnValidityDate = cache.expiry.value();

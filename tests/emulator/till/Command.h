@@ -101,5 +101,6 @@ std::span<const Command> printCommands();
 std::span<const Command> registrationCommands();
 std::span<const Command> archiveCommands();
 std::span<const Command> fiscalCommands();
+std::span<const Command> markingCommands();
 
 }  // namespace emulator

@@ -11,7 +11,7 @@ namespace {
 const Command* find(int code) {
     for (const auto& family :
          {tableCommands(), statusCommands(), shiftCommands(), receiptCommands(), printCommands(),
-          registrationCommands(), archiveCommands(), fiscalCommands()}) {
+          registrationCommands(), archiveCommands(), fiscalCommands(), markingCommands()}) {
         const auto found = std::ranges::find(family, code, &Command::code);
         if (found != family.end()) return &*found;
     }
