@@ -53,6 +53,7 @@ HRESULT TVXTalvex::create(const IID& iid, void** object) try {
 TVXTalvex::TVXTalvex() : TActiveXControl1C("VXTalvex") {
     logger_.Debug("Initialize");
     driver_.LoadParams();
+    bridge_.emplace(driver_);
 }
 
 TVXTalvex::~TVXTalvex() { logger_.Debug("Destroy"); }
