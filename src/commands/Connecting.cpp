@@ -64,7 +64,7 @@ int TFiscalPrinter::Connect() {
     ClearResult();
     if (FConnected) return result::Success;
     letGo();
-    return DoConnect();
+    return explainFailure(DoConnect());
 }
 
 int TFiscalPrinter::DoConnect() {

@@ -104,6 +104,9 @@ class TFiscalPrinter : public TDriverState {
     void Check(int code) const;  // raises what the last command left
     int SaveState();
     int RestoreState();
+    // Whatever the work sends or sets, the host finds its properties, the last result and what
+    // SaveState has saved as they were.
+    void keepHostValues(FunctionRef<void()> work);
 
     // Connection
     int Connect();
@@ -239,6 +242,7 @@ class TFiscalPrinter : public TDriverState {
     TPrinterModel& KnownModel() { return printerModel_; }  // the defaults while none is known
     const TPrinterModel& KnownModel() const { return printerModel_; }
     void NoteSerialNumber(const std::string& value);
+    const std::string& KnownSerialNumber() const { return knownSerialNumber_; }
     int GetModel();
     std::uint16_t GetFlagsFR();
     int GetSummFactor();
@@ -346,7 +350,6 @@ class TFiscalPrinter : public TDriverState {
 
     // Authorization
     Bytes GetAuthKey();
-    void KeepRandomSequence(ByteView bytes);  // the register's challenge
 
     // Receipts
     int OpenCheck();
@@ -430,6 +433,13 @@ class TFiscalPrinter : public TDriverState {
     int ClearPrintBuffer();
     int ReadReportBufferLine();
     int ClearReportBuffer();
+
+    // A control journal that no register keeps; older hosts still ask for it.
+    int JournalInit() { return ClearResult(); }
+    int JournalClear() { return ClearResult(); }
+    int JournalGetRow() { return 0; }  // and the last result stays
+    int GetJournalRowCount() const { return 0; }
+    std::string GetJournalText() const { return {}; }
 
     // Fonts. The last three raise what fails.
     int GetFontMetrics();
@@ -584,15 +594,18 @@ class TFiscalPrinter : public TDriverState {
   private:
     // Sending.cpp: the road of a command
     bool updateIsRunning() const { return firmwareUpdate_ && firmwareUpdate_->IsRunning(); }
-    int DoSend(const Bytes& command);
-    int SendCommand(const Bytes& command);
+    int send(const Command& command, bool isAuthorized);
+    int DoSend(const Bytes& command, bool isAuthorized = false);
+    int SendCommand(const Bytes& command, bool isAuthorized = false);
+    bool wantsErrorText(std::uint16_t code, int result) const;
+    void askForErrorText(int result);
     TCommandRec announce(const Bytes& command) const;
     void exchange(TCommandRec& record);
     int DecodeOutput(const TCommandRec& record);
     int GetCmdTimeout(std::uint16_t code) const;
     void prepareFor(ByteView command);
-    void callHooks(std::uint16_t code, void (TDriverPlugins::*hook)(std::uint16_t));
     void noteExchange(TCommandRec& record, int code);
+    void authorize(ByteView command);  // Authorization.cpp
 
     // ReceiptCommands.cpp
     int openShiftAndRegister(std::uint16_t operation);
@@ -635,8 +648,10 @@ class TFiscalPrinter : public TDriverState {
     void LoadCommandParams();
 
     // Settings.cpp
+    int settingsResult();
+    int explainFailure(int code);
     void LoadDrvParams();
-    int SaveDrvParams();
+    int SaveDrvParams(SettingsKey& store);
     void LoadDevices();
     void WriteLogStart();
     void WriteLogParameters();
@@ -682,6 +697,7 @@ class TFiscalPrinter : public TDriverState {
     FairLock sendLock_;
     TConnectionParams connectionParams_;
     TLogicDevices devices_;
+    std::string unreadSettings_;  // why the stored settings do not hold, or nothing
     TPrinterCommands catalogue_;
     TPrinterModels models_;
     TPrinterModel printerModel_;
@@ -691,7 +707,7 @@ class TFiscalPrinter : public TDriverState {
     std::string publishedSerial_;  // by which the bridge knows this register
     bool isPublished_ = false;     // that is the one on the line, as its status has shown
     std::uint64_t fieldMin_ = 0, fieldMax_ = 0;  // whole, where the properties hold 32 bits
-    TDriverState savedState_;
+    std::shared_ptr<const CopiedState> savedState_ = std::make_shared<const CopiedState>();
     std::unique_ptr<IPrinterDriver> connection_;  // made by the first command
     const IFirmwareUpdate* firmwareUpdate_ = nullptr;
     IBridgeEvents* bridgeEvents_ = nullptr;
@@ -704,10 +720,10 @@ class TFiscalPrinter : public TDriverState {
     bool FSTLVStarted = false;
     const std::unique_ptr<FormatChange> formatChange_;
     const std::unique_ptr<marking::State> marking_;
-    Bytes randomSequence_, savedAuthKey_;
+    Bytes savedAuthKey_;
     std::string knownSerialNumber_;  // as the register's last status had it
 
-    TDriverPlugins plugins_;
+    TDriverPlugins plugins_{*this};
     IdleTimer idleTimer_{[this](std::stop_token stop) { return disconnectIdle(stop); }};
 };
 

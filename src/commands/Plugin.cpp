@@ -1,51 +1,52 @@
 #include "commands/Plugin.h"
 
-#include <algorithm>
 #include <exception>
+
+#include "commands/FiscalPrinter.h"
 
 namespace talvex {
 
-template <class Call>
-void TDriverPlugins::each(Call call) {
-    for (const auto& plugin : plugins_) try {
-            call(*plugin);
-        } catch (const std::exception& error) {
-            Logger().Write(LogLevel::Error, error.what());
-        }
-}
-
-bool TDriverPlugins::Handles(std::uint16_t command) const {
-    return std::any_of(plugins_.begin(), plugins_.end(),
-                       [=](const auto& plugin) { return plugin->Handles(command); });
+void TDriverPlugins::call(FunctionRef<void()> work) try {
+    printer_.keepHostValues(work);
+} catch (const std::exception& error) {
+    Logger().Write(LogLevel::Error, error.what());
 }
 
 void TDriverPlugins::BeforeCommand(std::uint16_t command) {
     for (const auto& plugin : plugins_)
-        if (plugin->Handles(command)) plugin->BeforeCommand(command);
+        if (plugin->HandlesBefore(command))
+            printer_.keepHostValues([&] { plugin->BeforeCommand(command); });
 }
 
 void TDriverPlugins::AfterCommand(std::uint16_t command) {
-    each([=](IDriverPlugin& plugin) {
-        if (plugin.Handles(command)) plugin.AfterCommand(command);
-    });
+    for (const auto& plugin : plugins_)
+        if (plugin->HandlesAfter(command)) call([&] { plugin->AfterCommand(command); });
 }
 
 void TDriverPlugins::Connect() {
     Logger().Write(LogLevel::Debug, "Plugins Connect");
-    each([](IDriverPlugin& plugin) { plugin.Connect(); });
+    for (const auto& plugin : plugins_) call([&] { plugin->Connect(); });
 }
 
 void TDriverPlugins::Disconnect() {
     Logger().Write(LogLevel::Debug, "Plugins Disconnect");
-    each([](IDriverPlugin& plugin) { plugin.Disconnect(); });
+    for (const auto& plugin : plugins_) call([&] { plugin->Disconnect(); });
 }
 
 void TDriverPlugins::SaveParams() {
-    each([](IDriverPlugin& plugin) { plugin.SaveParams(); });
+    for (const auto& plugin : plugins_) call([&] { plugin->SaveParams(); });
 }
 
 void TDriverPlugins::LoadParams() {
-    each([](IDriverPlugin& plugin) { plugin.LoadParams(); });
+    for (const auto& plugin : plugins_) call([&] { plugin->LoadParams(); });
+}
+
+void TDriverPlugins::LoadFile() {
+    for (const auto& plugin : plugins_) call([&] { plugin->LoadFile(); });
+}
+
+void TDriverPlugins::SaveFile() {
+    for (const auto& plugin : plugins_) plugin->SaveFile();
 }
 
 }  // namespace talvex

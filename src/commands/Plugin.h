@@ -1,43 +1,56 @@
-// What listens to the register's commands. The receipt copy, the payment terminal, the firmware
-// update and the like implement this interface; the driver object owns them in a list.
+// What listens to the register's commands. The receipt export, the receipt copy, the payment
+// terminal and the like implement this interface; whoever creates the driver object hands them in.
 //
-// Plug-ins are called on the thread that runs the command, under the driver's send lock. They may
-// send commands of their own: around the hooks the driver's state is saved and restored, so the
-// host notices nothing of it.
+// Plug-ins are called on the thread that runs the command. A hook may send commands of its own,
+// which the plug-ins hear of as well, and may set any property: after each call the host, and the
+// next plug-in, find everything as it was. Since the answer to its first command replaces what the
+// host's command has left in the properties, the result included, a hook takes that beforehand.
 #pragma once
 
 #include <cstdint>
 #include <memory>
 #include <vector>
 
-#include "foundation/Log.h"
+#include "platform/FunctionRef.h"
 
 namespace talvex {
+
+class TFiscalPrinter;
 
 class IDriverPlugin {
   public:
     virtual ~IDriverPlugin() = default;
 
-    // Whether the hooks want to see this command. Saving the state costs more than all the rest of
+    // Whether a hook wants to see this command. Saving the state costs more than all the rest of
     // the driver's work, so a plug-in names what it needs and no more.
-    virtual bool Handles(std::uint16_t command) const = 0;
+    virtual bool HandlesBefore(std::uint16_t /*command*/) const { return false; }
+    virtual bool HandlesAfter(std::uint16_t /*command*/) const { return false; }
 
     virtual void BeforeCommand(std::uint16_t /*command*/) {}  // an exception stops the command
     virtual void AfterCommand(std::uint16_t /*command*/) {}   // whatever its result
     virtual void Connect() {}
     virtual void Disconnect() {}  // for a firmware update
+
+    // The settings store has changed: both mean that a plug-in reads its own settings anew.
     virtual void SaveParams() {}
     virtual void LoadParams() {}
+
+    // Settings in a file of the plug-in's own are read and written together with the driver's. What
+    // cannot be saved is thrown, and becomes the host's result.
+    virtual void LoadFile() {}
+    virtual void SaveFile() {}
 };
 
 class TDriverPlugins {
   public:
-    void Add(std::unique_ptr<IDriverPlugin> plugin) { plugins_.push_back(std::move(plugin)); }
+    explicit TDriverPlugins(TFiscalPrinter& printer) : printer_(printer) {}
 
-    bool Handles(std::uint16_t command) const;
+    // They hear of everything in the order in which they came.
+    void Add(std::unique_ptr<IDriverPlugin> plugin) { plugins_.push_back(std::move(plugin)); }
 
     // The first exception ends the round and reaches the caller.
     void BeforeCommand(std::uint16_t command);
+    void SaveFile();
 
     // These never fail: what one plug-in throws is logged, and the next is called.
     void AfterCommand(std::uint16_t command);
@@ -45,11 +58,12 @@ class TDriverPlugins {
     void Disconnect();
     void SaveParams();
     void LoadParams();
+    void LoadFile();
 
   private:
-    template <class Call>
-    void each(Call call);
+    void call(FunctionRef<void()> work);
 
+    TFiscalPrinter& printer_;
     std::vector<std::unique_ptr<IDriverPlugin>> plugins_;
 };
 

@@ -10,6 +10,7 @@
 #include "commands/AnswerLayouts.h"
 #include "commands/DriverBusy.h"
 #include "commands/FiscalPrinter.h"
+#include "commands/Kept.h"
 #include "foundation/BinUtils.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
@@ -78,11 +79,13 @@ std::string AnswerToHex(ByteView answer) {
 
 }  // namespace
 
-int TFiscalPrinter::Send(const Command& command) {
+int TFiscalPrinter::Send(const Command& command) { return send(command, false); }
+
+int TFiscalPrinter::send(const Command& command, bool isAuthorized) {
     if (command.failure()) return HandleException(*command.failure());
     if (updateIsRunning()) return setResult(result::UpdateRunning, GetRes(text::UpdateRunning));
     const std::lock_guard guard(sendLock_);
-    const int code = DoSend(command.bytes());
+    const int code = DoSend(command.bytes(), isAuthorized);
     if (code > 0)
         tellBridge([&](IBridgeEvents& bridge, const std::string& serial) {
             bridge.CommandFailed(serial, code, ResultCodeDescription);
@@ -111,56 +114,58 @@ Bytes TFiscalPrinter::Execute(const Command& command) {
 
 // Repeats a query that the register answered with an error, and asks the register for its own text
 // of an error. The caller holds the send lock.
-int TFiscalPrinter::DoSend(const Bytes& command) {
+int TFiscalPrinter::DoSend(const Bytes& command, bool isAuthorized) {
     const DriverBusy busy;
     const std::uint16_t code = codeOf(command);
     ClearResult();
     logger_.Debug("CommandCode={:04X}", code);
 
     const int attempts = isRepeatable(code) ? std::max(FCommandRetryCount, 1) : 1;
-    int result = SendCommand(command);
-    for (int i = 1; i < attempts && result > 0; ++i) {
-        logger_.Debug("Повтор команды {}/{}", i, attempts);
-        result = SendCommand(command);
+    for (int attempt = 1;; ++attempt) {
+        const int result = SendCommand(command, isAuthorized);
+        const bool repeats = result > 0 && attempt < attempts;
+        // Ahead of the plug-ins: what they ask makes the register forget its last error.
+        if (!repeats && wantsErrorText(code, result)) askForErrorText(result);
+        if (PluginsEnabled) plugins_.AfterCommand(code);
+        if (!repeats) return result;
+        logger_.Debug("Повтор команды {}/{}", attempt, attempts);
     }
-
-    const bool wantsText = result > 0 && result != refusal::StillPrinting &&
-                           result != refusal::PowerFailure && code != 0xFC && code != 0x16 &&
-                           code != 0xF7 && !ownErrorRequest_ && RequestErrorDescription &&
-                           printerModel_.GetCapErrorDescription();
-    if (wantsText) {
-        failedInput_ = FECRInput, failedOutput_ = FECROutput;
-        const std::string ownText = ResultCodeDescription;
-        const int request = SendCommand({0x6B});
-        if (request < 0) ResultCodeDescription = GetRes(text::ErrorTextFailed);
-        // A register without such texts refuses the question; why it refused is not what failed.
-        if (request > 0) ResultCodeDescription = ownText;
-        ResultCode = result;
-    }
-    return result;
 }
 
-// One attempt, with the plug-ins' hooks around it.
-int TFiscalPrinter::SendCommand(const Bytes& command) {
+bool TFiscalPrinter::wantsErrorText(std::uint16_t code, int result) const {
+    return result > 0 && result != refusal::StillPrinting && result != refusal::PowerFailure &&
+           code != 0xFC && code != 0x16 && code != 0xF7 && !ownErrorRequest_ &&
+           RequestErrorDescription && printerModel_.GetCapErrorDescription();
+}
+
+void TFiscalPrinter::askForErrorText(int result) {
+    failedInput_ = FECRInput, failedOutput_ = FECROutput;
+    const std::string ownText = ResultCodeDescription;
+    const int request = SendCommand({0x6B});
+    if (PluginsEnabled) plugins_.AfterCommand(0x6B);
+    if (request < 0) ResultCodeDescription = GetRes(text::ErrorTextFailed);
+    // A register without such texts refuses the question; why it refused is not what failed.
+    if (request > 0) ResultCodeDescription = ownText;
+    ResultCode = result;
+}
+
+// One attempt, of which the plug-ins hear beforehand.
+int TFiscalPrinter::SendCommand(const Bytes& command, bool isAuthorized) {
     TCommandRec record;
     record.Code = codeOf(command);
     int code = result::Success;
     try {
         prepareFor(command);
         record = announce(command);
-        callHooks(record.Code, &TDriverPlugins::BeforeCommand);
+        if (PluginsEnabled) plugins_.BeforeCommand(record.Code);
+        // Last, since the proof holds for the very next command, and a plug-in may take minutes.
+        if (isAuthorized) authorize(command);
         exchange(record);
         code = DecodeOutput(record);
     } catch (const std::exception& error) {
         code = HandleException(error);
     }
     noteExchange(record, code);
-    try {
-        callHooks(record.Code, &TDriverPlugins::AfterCommand);
-    } catch (const std::exception& error) {
-        // The register has done its work: whatever happens here must not make it look undone.
-        logger_.Error("{}", error.what());
-    }
     FRxData = std::move(record.Answer);
     return code;
 }
@@ -225,28 +230,9 @@ int TFiscalPrinter::GetCmdTimeout(std::uint16_t code) const {
     return GetCommandTimeout(code);
 }
 
-// Whatever a plug-in sends or sets, the host finds its properties as they were.
-void TFiscalPrinter::callHooks(std::uint16_t code, void (TDriverPlugins::*hook)(std::uint16_t)) {
-    if (!PluginsEnabled || !plugins_.Handles(code)) return;
-    TDriverState before, saved;
-    before.Assign(*this);
-    saved.Assign(savedState_);
-    const auto restore = [&] {
-        Assign(before);
-        savedState_.Assign(saved);
-    };
-    try {
-        (plugins_.*hook)(code);
-    } catch (...) {
-        restore();
-        throw;
-    }
-    restore();
-}
-
 void TFiscalPrinter::noteExchange(TCommandRec& record, int code) {
-    if (isTaxCommand(record.Code)) {
-        devices_.FLDTaxPassword = FPassw;
+    if (isTaxCommand(record.Code) && !record.Command.empty()) {  // empty: it was never sent
+        devices_.FLDTaxPassword = static_cast<std::int32_t>(BinToInt(record.Command, 1, 4));
         devices_.FLDIsEnteredTaxPassword = true;
     }
     const bool failedErrorRequest = record.Code == 0x6B && code > 0 && !ownErrorRequest_;
@@ -319,13 +305,19 @@ void TFiscalPrinter::Check(int code) const {
 }
 
 int TFiscalPrinter::SaveState() {
-    savedState_.Assign(*this);
+    savedState_ = std::make_shared<const CopiedState>(*this);
     return result::Success;
 }
 
 int TFiscalPrinter::RestoreState() {
-    Assign(savedState_);
+    static_cast<CopiedState&>(*this) = *savedState_;
     return result::Success;
+}
+
+void TFiscalPrinter::keepHostValues(FunctionRef<void()> work) {
+    const Kept kept(static_cast<CopiedState&>(*this), savedState_, FRxData, fieldMin_, fieldMax_,
+                    systemFailed_);
+    work();
 }
 
 int TFiscalPrinter::ReadErrorDescription() {

@@ -91,6 +91,11 @@ Setting secret(Setting setting) {
     return setting;
 }
 
+Setting encrypted(Setting setting) {
+    setting.secret = setting.encrypted = true;
+    return setting;
+}
+
 }  // namespace
 
 const std::vector<Setting>& driverSettings() {
@@ -178,7 +183,7 @@ const std::vector<Setting>& driverSettings() {
         row<&Driver::QRDisplayPortNumber>("QRDisplayPortNumber"),
         row<&Driver::BrisvanCashRegisterCode>("BrisvanCashRegisterCode"),
         secret(row<&Driver::SbpLogin>("Brisvan_Sbp_Login")),
-        secret(row<&Driver::GetStoredSbpPassword, &Driver::SetStoredSbpPassword>(
+        encrypted(row<&Driver::GetStoredSbpPassword, &Driver::SetStoredSbpPassword>(
             "Brisvan_Sbp_Password")),
         row<&Driver::SbpINN>("Brisvan_Sbp_INN"),
         row<&Driver::CorrectDateTimeOnOpenSession>("CorrectDateTimeOnOpenSession", false),

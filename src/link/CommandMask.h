@@ -24,7 +24,7 @@ bool carriesKey(ByteView command);
 // Whether the fiscal storage answers with what it has decrypted.
 bool asksForPlainData(ByteView command);
 
-// Whether the answer may not be shown either: that, or the register's table of passwords.
+// Whether the answer may not be shown either, since it holds a password or the like.
 bool asksForSecrets(ByteView command);
 
 }  // namespace talvex

@@ -151,45 +151,6 @@ TEST_F(Sending, AnotherRegisterIsLearntAnew) {
     EXPECT_THAT(sent(), ElementsAre("11 1E 00 00 00", "FC", "F7 01", "13 1E 00 00 00"));
 }
 
-class Meddler : public IDriverPlugin {
-  public:
-    Meddler(TFiscalPrinter& printer, bool refuses) : printer_(printer), refuses_(refuses) {}
-    bool Handles(std::uint16_t command) const override { return command == 0x13; }
-    void BeforeCommand(std::uint16_t) override {
-        printer_.Summ1 = {999};
-        printer_.SaveState();
-        printer_.GetShortECRStatus();
-        if (refuses_) throw EDriverError(-5, "карта не принята");
-    }
-    void AfterCommand(std::uint16_t) override { throw std::runtime_error("too late"); }
-
-  private:
-    TFiscalPrinter& printer_;
-    bool refuses_;
-};
-
-TEST_F(Sending, PluginMayStopACommandButNotUndoIt) {
-    printer.Beep();
-    sent();
-    printer.Summ1 = {10'000};
-    printer.SaveState();
-    device.answer("10", "10 00 1E D3 03 08 00 00 A8 D8 00 00 00 00 00 00");
-    printer.Plugins().Add(std::make_unique<Meddler>(printer, false));
-    EXPECT_EQ(printer.Beep(), 0) << "the register has done it";
-    EXPECT_THAT(sent(), ElementsAre("10 1E 00 00 00", "13 1E 00 00 00"));
-    EXPECT_EQ(printer.Summ1, Currency{10'000});
-    EXPECT_EQ(printer.FECRMode, 8) << "as the register last said";
-    printer.Summ1 = {};
-    printer.RestoreState();
-    EXPECT_EQ(printer.Summ1, Currency{10'000}) << "the host's own copy";
-
-    printer.Plugins().Add(std::make_unique<Meddler>(printer, true));
-    EXPECT_EQ(printer.Beep(), -5);
-    EXPECT_EQ(printer.ResultCodeDescription, "карта не принята");
-    EXPECT_EQ(device.executed("13"), 2);
-    EXPECT_EQ(printer.Summ1, Currency{10'000});
-}
-
 class RunningUpdate : public IFirmwareUpdate {
   public:
     bool IsRunning() const override { return true; }

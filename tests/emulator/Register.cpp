@@ -23,17 +23,6 @@ bool beginsWith(const Bytes& bytes, const Bytes& start) {
     return bytes.size() >= start.size() && std::equal(start.begin(), start.end(), bytes.begin());
 }
 
-const Bytes* longestEntry(const std::map<Bytes, Bytes>& answers, const Bytes& command) {
-    const Bytes* best = nullptr;
-    std::size_t length = 0;
-    for (const auto& [start, answer] : answers) {
-        if (!beginsWith(command, start) || start.size() < length) continue;
-        best = &answer;
-        length = start.size();
-    }
-    return best;
-}
-
 }  // namespace
 
 Register::Register() {
@@ -141,15 +130,28 @@ void Register::speak(Protocol protocol) {
 
 void Register::setModel(int model, int majorProtocol, int minorProtocol) {
     const std::lock_guard guard(mutex_);
-    Bytes& metrics = ownAnswers_.at({0xFC});
+    Bytes& metrics = ownAnswers_.at({0xFC}).bytes;
     metrics.at(4) = static_cast<std::uint8_t>(majorProtocol);
     metrics.at(5) = static_cast<std::uint8_t>(minorProtocol);
     metrics.at(6) = static_cast<std::uint8_t>(model);
 }
 
-void Register::answer(const std::string& command, const std::string& answer) {
+void Register::answer(const std::string& command, const std::string& answer, int times) {
     const std::lock_guard guard(mutex_);
-    answers_[fromHex(command)] = fromHex(answer);
+    answers_[fromHex(command)] = {fromHex(answer), times};
+}
+
+std::optional<Bytes> Register::take(Answers& answers, const Bytes& command) {
+    auto best = answers.end();
+    for (auto entry = answers.begin(); entry != answers.end(); ++entry) {
+        const Bytes& start = entry->first;
+        if (!beginsWith(command, start)) continue;
+        if (best == answers.end() || start.size() >= best->first.size()) best = entry;
+    }
+    if (best == answers.end()) return std::nullopt;
+    const Bytes answer = best->second.bytes;
+    if (best->second.times != always && --best->second.times == 0) answers.erase(best);
+    return answer;
 }
 
 void Register::use(Program program) {
@@ -228,10 +230,10 @@ Bytes Register::execute(const Bytes& command) {
 
 Bytes Register::perform(const Bytes& command) {
     executed_.push_back(command);
-    if (const Bytes* given = longestEntry(answers_, command)) return *given;
+    if (const auto given = take(answers_, command)) return *given;
     if (program_)
         if (const auto made = program_(command)) return *made;
-    if (const Bytes* own = longestEntry(ownAnswers_, command)) return *own;
+    if (const auto own = take(ownAnswers_, command)) return *own;
     Bytes refusal = {command[0]};
     if (command[0] == 0xFF && command.size() > 1) refusal.push_back(command[1]);
     refusal.push_back(0x37);

@@ -24,10 +24,8 @@ constexpr auto freshness = 120s;  // of what a register has told
 // and its connection as they were. False when its own call takes too long.
 bool visit(TFiscalPrinter& driver, FunctionRef<void()> work) {
     const auto guest = [&] {
-        TDriverState host;
-        host.Assign(driver);
         const Kept texts(driver.FEncryptData, driver.FEncryptedData, driver.FDecryptData,
-                         driver.FDecryptedData, driver.FRxData);
+                         driver.FDecryptedData);
         const bool hadConnection = driver.Get_ServerConnected();
         try {
             work();
@@ -35,9 +33,8 @@ bool visit(TFiscalPrinter& driver, FunctionRef<void()> work) {
             logger.Error("{}", error.what());
         }
         if (!hadConnection) driver.ServerDisconnect();
-        driver.Assign(host);
     };
-    return driver.betweenCalls(guest, {}, patience);
+    return driver.betweenCalls([&] { driver.keepHostValues(guest); }, {}, patience);
 }
 
 }  // namespace

@@ -64,11 +64,6 @@ const AnswerLayout* moreTotals(const Printer& printer, const Answer&) {
     return printer.AsksForAllTotals() ? &layout : nullptr;
 }
 
-// 0xFF65: the challenge that an authorized command answers
-void challenge(Printer& printer, const Answer& answer) {
-    printer.KeepRandomSequence(answer.payload);
-}
-
 // 0xFFF2: the host's data, answered with other data
 constexpr AnswerField longData[] = {{0, rest, raw<&Printer::FLongData>}};
 
@@ -82,7 +77,6 @@ constexpr AnswerLayout layouts[] = {
     {.first = 0xFEEC, .least = 4, .fields = loaderVersion},
     {.first = 0xFEF2, .least = 5, .fields = ping},
     {.first = 0xFEF4, .least = 32, .more = moreTotals, .fields = totals, .carriesSums = true},
-    {.first = 0xFF65, .least = 16, .special = challenge},
     {.first = 0xFFF2, .fields = longData},
 };
 

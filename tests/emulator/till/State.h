@@ -7,6 +7,8 @@
 
 #include "emulator/till/Clock.h"
 #include "emulator/till/Counters.h"
+#include "emulator/till/Graphics.h"
+#include "emulator/till/Older.h"
 #include "emulator/till/Storage.h"
 #include "emulator/till/Tape.h"
 
@@ -36,7 +38,10 @@ struct State {
     Tables tables;
     Counters counters;
     Tape tape;
+    Graphics graphics;
     Storage storage;
+    Older older;
+    int unit = 1;  // kopecks that count as one in the sums of commands and answers
     bool keepsSending = false;
     Shift shift;
     std::optional<Receipt> receipt;
@@ -46,6 +51,8 @@ struct State {
 
     bool shiftTooLong() const;  // 24 hours
     int mode() const;           // as the status tells it
+    std::int64_t sumIn(Fields& fields) const;
+    void appendSum(Bytes& answer, std::int64_t kopecks, int width) const;
 
     void beginDocument(const std::string& title);
     int endDocument();  // gives its number

@@ -27,7 +27,7 @@ struct Document {
 
 class Till {
   public:
-    explicit Till(Register& device);
+    explicit Till(Register& device, Model model = Model::Storage);
     ~Till();
     Till(const Till&) = delete;
     Till& operator=(const Till&) = delete;
@@ -39,6 +39,7 @@ class Till {
     // Money registers in kopecks, and operation registers.
     std::int64_t money(int number) const;
     int operations(int number) const;
+    void setOperations(int number, int value);  // as if the till were older
 
     // Everything that the fiscal storage has signed, read back from the bytes in its archive. The
     // ledger is the same as text.
@@ -52,11 +53,18 @@ class Till {
     // What has been printed, and how long each printing command keeps the register busy: so many
     // questions for the status and refused commands.
     std::string tape() const;
+    std::string picture() const;  // its dots, as a PGM file
     void clearTape();
+    void printLowestBitFirst();  // a line of dots that is printed at once
     static constexpr int forever = std::numeric_limits<int>::max();
     void printingTakes(int polls);
     void runOutOfPaper();  // while the next thing is printed, which counts as done
     void loadPaper();      // and the register awaits the command to go on
+
+    // The paper of the printer for single sheets, and the sheet that somebody puts into it.
+    std::string sheet() const;
+    void insertSheet();
+    int fiscalizations() const;
 
     void setVersion(const std::string& version, int build);  // of the firmware: "T3", 7283
 
