@@ -1,9 +1,10 @@
 // Stands in for the closed library through which the marking-code device service reaches the
 // driver, and plays the service: tests ask through it and read what the driver has sent.
-//
-// A test that loads the library gets this from its function `esmBridge`.
 #pragma once
 
+#include <dlfcn.h>
+
+#include <stdexcept>
 #include <string>
 #include <vector>
 
@@ -25,3 +26,10 @@ class EsmBridge {
     virtual int announce(const std::string& request) = 0;
     virtual std::string fetch(int size) = 0;
 };
+
+// The one of this process, in the library at that path.
+inline EsmBridge& loadEsmBridge(const char* path) {
+    void* library = dlopen(path, RTLD_NOW);
+    if (!library) throw std::runtime_error(dlerror());
+    return *reinterpret_cast<EsmBridge* (*)()>(dlsym(library, "esmBridge"))();
+}

@@ -1,5 +1,3 @@
-#include <dlfcn.h>
-
 #include <fstream>
 #include <sstream>
 #include <thread>
@@ -21,11 +19,7 @@ using testing::StartsWith;
 
 namespace {
 
-EsmBridge& service() {
-    void* library = dlopen(ESM_BRIDGE_LIBRARY, RTLD_NOW);
-    if (!library) throw std::runtime_error(dlerror());
-    return *reinterpret_cast<EsmBridge* (*)()>(dlsym(library, "esmBridge"))();
-}
+EsmBridge& service() { return loadEsmBridge(ESM_BRIDGE_LIBRARY); }
 
 class BridgeThreads : public PrinterFixture {
   protected:
