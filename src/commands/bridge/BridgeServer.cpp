@@ -124,19 +124,19 @@ int BridgeServer::withDriver(const std::string& serial, Work work) {
 
 // The host has let go of a register that the service has subscribed to.
 int BridgeServer::withTemporaryDriver(const std::string& serial, Work work) {
+    int device = 0;
+    {
+        const std::lock_guard guard(mutex_);
+        const auto known = devices_.find(serial);
+        if (known == devices_.end() || !subscripts_.contains(serial)) return bridge_error::NoDriver;
+        device = known->second;
+    }
     TFiscalPrinter driver;
     driver.PluginsEnabled = false;
     driver.AutoOFDExchange = false;
     driver.OFDExchangeSuspended = true;
-    {
-        const std::lock_guard guard(mutex_);
-        if (!subscripts_.contains(serial) || !devices_.contains(serial))
-            return bridge_error::NoDriver;
-        driver.Devices().FLDNumber = devices_[serial];
-    }
-    const int number = driver.Devices().FLDNumber;
     driver.Devices().Load(GetRegRootKey(GetStorageType()));
-    driver.Devices().FLDNumber = number;
+    driver.Devices().FLDNumber = device;
     if (driver.SetActiveLD() != result::Success) return bridge_error::NoDriver;
     driver.Set_Password(driver.SysAdminPassword);
     if (refresh(driver) != serial) return bridge_error::NoDriver;

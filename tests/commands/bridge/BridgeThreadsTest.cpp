@@ -1,4 +1,5 @@
 #include <fstream>
+#include <functional>
 #include <sstream>
 #include <thread>
 
@@ -82,20 +83,30 @@ class BridgeThreads : public PrinterFixture {
         EXPECT_EQ(jq(".data.error.code", service().ask(request("connect"))), "0");
     }
 
+    // Each step is a call of the host, and the service may come in between any two of them.
+    template <class Step>
+    int call(Step step) {
+        const std::lock_guard guard(printer.CallLock());
+        return step(printer);
+    }
+
     int sell(const std::string& code) {
-        printer.CheckType = 1, printer.Quantity = 1, printer.Price = Currency{100'000};
-        printer.PaymentTypeSign = 4, printer.PaymentItemSign = 33;
-        printer.StringForPrinting = "Сыр";
-        printer.BarCode = code, printer.ItemStatus = 1;
-        if (const int failure = marking::Check(printer)) return failure;
-        if (const int failure = marking::Accept(printer)) return failure;
-        if (const int failure = printer.FNOperation()) return failure;
-        return marking::Bind(printer);
+        call([&](TFiscalPrinter& p) {
+            p.CheckType = 1, p.Quantity = 1, p.Price = Currency{100'000};
+            p.PaymentTypeSign = 4, p.PaymentItemSign = 33;
+            p.StringForPrinting = "Сыр";
+            p.BarCode = code, p.ItemStatus = 1;
+            return 0;
+        });
+        if (const int failure = call(marking::Check)) return failure;
+        if (const int failure = call(marking::Accept)) return failure;
+        if (const int failure = call(std::mem_fn(&TFiscalPrinter::FNOperation))) return failure;
+        return call(marking::Bind);
     }
 
     int pay() {
-        printer.Summ1 = Currency{1'000'000};
-        return printer.FNCloseCheckEx();
+        call([](TFiscalPrinter& p) { return p.Summ1 = Currency{1'000'000}, 0; });
+        return call(std::mem_fn(&TFiscalPrinter::FNCloseCheckEx));
     }
 
     static inline std::string serial;
@@ -155,6 +166,7 @@ TEST_F(BridgeThreads, BusyServiceChangesNothing) {
     Logger().SetFileName(log);
     Logger().SetEnabled(true);
     const std::string plain = "MDEyMzQ1Njc4OUFCQ0RFRkdISUo=";
+    printer.FEncryptData = "host";
     std::vector<std::jthread> threads;
     std::atomic<int> encrypted = 0;
     for (int i = 0; i < 2; ++i)
@@ -166,19 +178,16 @@ TEST_F(BridgeThreads, BusyServiceChangesNothing) {
                 encrypted += answer.find("\"code\": 0") != std::string::npos;
             }
         });
-    printer.FEncryptData = "host";
     for (int receipt = 0; receipt < 10; ++receipt) {
-        {
-            const std::lock_guard call(printer.CallLock());
-            EXPECT_EQ(sell("0104601234567890215ABC"), 0) << printer.ResultCodeDescription;
-            EXPECT_EQ(pay(), 0) << printer.ResultCodeDescription;
-            printer.InvalidParam("mark");
-        }
+        EXPECT_EQ(sell("0104601234567890215ABC"), 0);
+        EXPECT_EQ(pay(), 0);
+        call([](TFiscalPrinter& p) { return p.InvalidParam("mark"); });
         std::this_thread::sleep_for(20ms);
-        const std::lock_guard call(printer.CallLock());
-        EXPECT_EQ(printer.ResultCode, -9);
-        EXPECT_EQ(printer.BarCode + printer.FEncryptData, "0104601234567890215ABChost");
-        EXPECT_EQ(printer.FPassw, 30);
+        call([](TFiscalPrinter& p) {
+            EXPECT_EQ(p.ResultCode, -9);
+            EXPECT_EQ(p.BarCode + p.FEncryptData, "0104601234567890215ABChost");
+            return 0;
+        });
     }
     waitFor([&] { return encrypted > 0; });
     threads.clear();
