@@ -24,9 +24,6 @@ class Day : public Host {
     void arrive() {
         driver = createDriver();
         connectTo(port);
-        driver->Set_UseCommandTimeout(VARIANT_TRUE);
-        driver->Set_CommandTimeout(100);
-        driver->Set_Timeout(40);
         driver->Set_AutoOpenSession(VARIANT_FALSE);
     }
 
@@ -164,6 +161,9 @@ TEST_F(Day, AddsUp) {
 }
 
 TEST_F(Day, AddsUpOnALineThatFails) {
+    driver->Set_UseCommandTimeout(VARIANT_TRUE);
+    driver->Set_CommandTimeout(100);
+    driver->Set_Timeout(40);
     // Executed but never told, never received, and answered late, for all that moves money.
     for (const char* command : {"80", "82", "85", "86", "50", "51"}) {
         const bool rare = command[0] == '5' || command[1] == '2';
@@ -186,7 +186,9 @@ TEST_F(Day, IsTheSameForTheHostWhileAVideoSystemWatches) {
         driver->Set_CashControlEnabled(VARIANT_TRUE);
         driver->Set_ccProtocol(static_cast<TCashControlProtocol>(protocol));
         live();
-        EXPECT_EQ(std::exchange(seen, {}), alone);
+        ASSERT_EQ(seen.size(), alone.size());
+        for (std::size_t i = 0; i < alone.size(); ++i) ASSERT_EQ(seen[i], alone[i]) << i;
+        seen.clear();
     }
 }
 
