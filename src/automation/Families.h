@@ -9,5 +9,6 @@
 #include "commands/fonts/Fonts.h"
 #include "commands/graphics/Graphics.h"
 #include "commands/journal/Journal.h"
+#include "commands/marking/Marking.h"
 #include "commands/slip/Slip.h"
 #include "plugins/receipt_export/CashControl.h"

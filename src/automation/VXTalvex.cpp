@@ -54,6 +54,7 @@ HRESULT TVXTalvex::create(const IID& iid, void** object) try {
 TVXTalvex::TVXTalvex() : TActiveXControl1C("VXTalvex"), cashControl_(AddPlugins(driver_)) {
     logger_.Debug("Initialize");
     driver_.LoadParams();
+    bridge_.emplace(driver_);
 }
 
 TVXTalvex::~TVXTalvex() { logger_.Debug("Destroy"); }

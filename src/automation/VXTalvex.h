@@ -5,6 +5,7 @@
 #pragma once
 
 #include <exception>
+#include <optional>
 #include <string>
 
 #include <talvex/client.h>
@@ -13,6 +14,7 @@
 #include "automation/ActiveXControl1C.h"
 #include "automation/DriverWindows.h"
 #include "commands/FiscalPrinter.h"
+#include "commands/bridge/BridgeServer.h"
 #include "commands/tables/TableWriter.h"
 #include "platform/FunctionRef.h"
 
@@ -70,6 +72,7 @@ class TVXTalvex final : public TActiveXControl1C<ITalvex49, ITableWriter> {
 
     TFiscalPrinter driver_;
     TCashControl& cashControl_;
+    std::optional<BridgeMembership> bridge_;
 };
 
 }  // namespace talvex

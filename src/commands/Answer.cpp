@@ -69,6 +69,7 @@ const AnswerLayout* findAnswerLayout(ByteView command) {
                  printingAnswers(),
                  journalAnswers(),
                  storageAnswers(),
+                 markingAnswers(),
                  serviceAnswers(),
                  tableAnswers(),
              })

@@ -19,6 +19,7 @@ std::span<const AnswerLayout> reportAnswers();
 std::span<const AnswerLayout> printingAnswers();
 std::span<const AnswerLayout> journalAnswers();
 std::span<const AnswerLayout> storageAnswers();
+std::span<const AnswerLayout> markingAnswers();
 std::span<const AnswerLayout> serviceAnswers();
 std::span<const AnswerLayout> tableAnswers();
 

@@ -150,6 +150,7 @@ void TFiscalPrinter::forgetRegister() {
     defaultFont_ = printStringWidth_ = 0;
     fieldStructs_.clear();
     ecrInfoCache_ = {};
+    isPublished_ = false;
 }
 
 int TFiscalPrinter::ServerConnect() {

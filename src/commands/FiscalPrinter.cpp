@@ -1,6 +1,7 @@
 #include "commands/FiscalPrinter.h"
 
 #include "commands/documents/Archive.h"
+#include "commands/marking/MarkingState.h"
 #include "commands/storage/FormatChange.h"
 #include "commands/storage/OperatorExchange.h"
 #include "fiscaldata/TagTree.h"
@@ -13,9 +14,11 @@
 namespace talvex {
 
 TFiscalPrinter::TFiscalPrinter()
-    : FSTLVTag(std::make_unique<TTagTree>()), formatChange_(std::make_unique<FormatChange>(*this)),
+    : FSTLVTag(std::make_unique<TTagTree>()),
+      formatChange_(std::make_unique<FormatChange>(*this)),
       archive_(std::make_unique<documents::Archive>(*this)),
-      operatorExchange_(std::make_unique<OperatorExchange>(*this)) {
+      operatorExchange_(std::make_unique<OperatorExchange>(*this)),
+      marking_(std::make_unique<marking::State>()) {
     const TVersionInfo version = GetFileVersionInfo();
     FFileVersionMS = FDriverMajorVersion = version.MajorVersion;
     FFileVersionLS = FDriverMinorVersion = version.MinorVersion;

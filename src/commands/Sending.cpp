@@ -88,6 +88,10 @@ int TFiscalPrinter::send(const Command& command, bool isAuthorized) {
     const std::lock_guard guard(sendLock_);
     const int code = DoSend(command.bytes(), isAuthorized);
     if (code == result::Success) operatorExchange_->OFDStartPoll();
+    if (code > 0)
+        tellBridge([&](IBridgeEvents& bridge, const std::string& serial) {
+            bridge.CommandFailed(serial, code, ResultCodeDescription);
+        });
     RestartIdleTime();
     return code;
 }
@@ -237,14 +241,13 @@ void TFiscalPrinter::noteExchange(TCommandRec& record, int code) {
     if (failedErrorRequest) {
         FECRInput = failedInput_, FECROutput = failedOutput_;
     } else {
-        if (beginsWith(record.Command, {0xFE, 0xE9})) {
-            // What follows is the authorization key.
-            constexpr std::uint8_t start[] = {0xFE, 0xE9};
+        if (carriesKey(record.Command)) {
+            const ByteView start = ByteView(record.Command).first(2);
             Bytes& sent = record.TxData;
-            const auto key =
-                std::search(sent.begin(), sent.end(), std::begin(start), std::end(start));
-            sent.resize(key == sent.end() ? 0 : key - sent.begin() + std::size(start));
+            const auto key = std::search(sent.begin(), sent.end(), start.begin(), start.end());
+            sent.resize(key == sent.end() ? 0 : key - sent.begin() + start.size());
         }
+        if (asksForPlainData(record.Command)) record.RxData.clear();
         FECRInput = std::move(record.TxData);
         FECROutput = std::move(record.RxData);
     }

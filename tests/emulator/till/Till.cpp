@@ -10,9 +10,9 @@ namespace {
 
 const Command* find(int code, Model model) {
     std::vector<std::span<const Command>> families = {
-        tableCommands(),        statusCommands(),  shiftCommands(),
-        receiptCommands(),      printCommands(),   graphicsCommands(),
-        registrationCommands(), archiveCommands(), fiscalCommands()};
+        tableCommands(),  statusCommands(),   shiftCommands(),        receiptCommands(),
+        printCommands(),  graphicsCommands(), registrationCommands(), archiveCommands(),
+        fiscalCommands(), markingCommands()};
     if (model != Model::Storage)
         families.insert(families.end(), {memoryCommands(), journalCommands(), sheetCommands()});
     for (const auto& family : families) {
