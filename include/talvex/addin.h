@@ -8,13 +8,19 @@
 
 #include <talvex/automation.h>
 
+#ifdef __cplusplus
 namespace talvex {
+#endif
 
-inline constexpr IID IID_IInitDone = {
+TALVEX_CONSTANT IID IID_IInitDone = {
     0xAB634001, 0xF13D, 0x11D0, {0xA4, 0x59, 0x00, 0x40, 0x95, 0xE1, 0xDA, 0xEA}};
-inline constexpr IID IID_ILanguageExtender = {
+TALVEX_CONSTANT IID IID_ILanguageExtender = {
     0xAB634003, 0xF13D, 0x11D0, {0xA4, 0x59, 0x00, 0x40, 0x95, 0xE1, 0xDA, 0xEA}};
 
+typedef struct IInitDone IInitDone;
+typedef struct ILanguageExtender ILanguageExtender;
+
+#ifdef __cplusplus
 struct IInitDone : IUnknown {
     virtual HRESULT Init(IDispatch* connection) = 0;
     virtual HRESULT Done() = 0;
@@ -44,3 +50,38 @@ struct ILanguageExtender : IUnknown {
 };
 
 }  // namespace talvex
+#else
+struct IInitDoneVtbl {
+    TALVEX_UNKNOWN(IInitDone)
+    HRESULT (*Init)(IInitDone* self, IDispatch* connection);
+    HRESULT (*Done)(IInitDone* self);
+    HRESULT (*GetInfo)(IInitDone* self, SAFEARRAY** info);
+};
+struct IInitDone {
+    const struct IInitDoneVtbl* lpVtbl;
+};
+
+struct ILanguageExtenderVtbl {
+    TALVEX_UNKNOWN(ILanguageExtender)
+    HRESULT (*RegisterExtensionAs)(ILanguageExtender* self, BSTR* extensionName);
+    HRESULT (*GetNProps)(ILanguageExtender* self, LONG* count);
+    HRESULT (*FindProp)(ILanguageExtender* self, BSTR name, LONG* index);
+    HRESULT (*GetPropName)(ILanguageExtender* self, LONG index, LONG alias, BSTR* name);
+    HRESULT (*GetPropVal)(ILanguageExtender* self, LONG index, VARIANT* value);
+    HRESULT (*SetPropVal)(ILanguageExtender* self, LONG index, VARIANT* value);
+    HRESULT (*IsPropReadable)(ILanguageExtender* self, LONG index, LONG* flag);
+    HRESULT (*IsPropWritable)(ILanguageExtender* self, LONG index, LONG* flag);
+    HRESULT (*GetNMethods)(ILanguageExtender* self, LONG* count);
+    HRESULT (*FindMethod)(ILanguageExtender* self, BSTR name, LONG* index);
+    HRESULT (*GetMethodName)(ILanguageExtender* self, LONG index, LONG alias, BSTR* name);
+    HRESULT (*GetNParams)(ILanguageExtender* self, LONG index, LONG* count);
+    HRESULT (*GetParamDefValue)(ILanguageExtender* self, LONG index, LONG param, VARIANT* value);
+    HRESULT (*HasRetVal)(ILanguageExtender* self, LONG index, LONG* flag);
+    HRESULT (*CallAsProc)(ILanguageExtender* self, LONG index, SAFEARRAY** params);
+    HRESULT (*CallAsFunc)(ILanguageExtender* self, LONG index, VARIANT* result, SAFEARRAY** params);
+    HRESULT (*SetLocale)(ILanguageExtender* self, BSTR locale);
+};
+struct ILanguageExtender {
+    const struct ILanguageExtenderVtbl* lpVtbl;
+};
+#endif

@@ -1,8 +1,9 @@
 // Owners for what the object model hands out: interface pointers, texts and variants that free
-// themselves, and text as UTF-8. Header only; like any C++ value, one object belongs to one thread
-// at a time.
+// themselves, and text as UTF-8. For C++ only; C programs find nothing here. Header only; like any
+// C++ value, one object belongs to one thread at a time.
 #pragma once
 
+#ifdef __cplusplus
 #include <cstddef>
 #include <stdexcept>
 #include <string>
@@ -127,3 +128,4 @@ Ptr<Interface> create(std::string_view progID, const IID& iid) {
 }
 
 }  // namespace talvex
+#endif

@@ -33,14 +33,10 @@ std::string shownArguments(std::span<const VARIANT> arguments) {
     return line;
 }
 
-// How an argument travels. An output is written into the variant that stands there, in its own type
-// when it already has one; an empty variant takes the member's type.
-VARIANT reference(VARIANT& argument, const PARAMDESC& param) {
+// How an argument travels. An output replaces the variant that stands there, whatever it held.
+VARIANT reference(VARIANT& argument) {
     VARIANT out = {};
-    const bool keepsType = param.flags & PARAMFLAG_OUT && param.type != VT_VARIANT &&
-                           argument.vt != VT_EMPTY && !(argument.vt & VT_BYREF);
-    out.vt = keepsType ? VT_BYREF | argument.vt : VT_BYREF | VT_VARIANT;
-    out.byref = keepsType ? static_cast<void*>(&argument.llVal) : &argument;
+    out.vt = VT_BYREF | VT_VARIANT, out.byref = &argument;
     return out;
 }
 
@@ -199,7 +195,7 @@ HRESULT AddinProtocol::invoke(const TDispItem& method, VARIANT* result, std::spa
 
     std::vector<VARIANT> arguments(params.size());
     for (std::size_t i = 0; i < params.size(); ++i)
-        arguments[params.size() - 1 - i] = reference(params[i], method.Params[i]);
+        arguments[params.size() - 1 - i] = reference(params[i]);
     DISPPARAMS passed = {arguments.data(), nullptr, static_cast<ULONG>(arguments.size()), 0};
 
     logger_.Debug("Invoke {} {}", method.EngName, method.RusName);
@@ -212,7 +208,6 @@ HRESULT AddinProtocol::invoke(const TDispItem& method, VARIANT* result, std::spa
     }
     if (Logger().Enabled()) logger_.Debug("RetValue:{}", returned.utf8());
     if (returned.vt == VT_BOOL) returned.boolVal = returned.boolVal ? VARIANT_TRUE : VARIANT_FALSE;
-    if (const HRESULT cleared = VariantClear(result); FAILED(cleared)) return cleared;
     std::swap<VARIANT>(*result, returned);
     return called;
 }

@@ -42,6 +42,10 @@ Owner& TVXTalvex::ownerOf(Type Owner::*) {
         return driver_;
     } else if constexpr (std::is_base_of_v<Owner, TLogicDevices>) {
         return driver_.Devices();
+    } else if constexpr (std::is_same_v<Owner, TCashControl>) {
+        return cashControl_;
+    } else if constexpr (std::is_same_v<Owner, TCashParam>) {
+        return cashControl_.Params.Items[0];
     } else {
         return driver_.ConnectionParams();
     }

@@ -8,6 +8,7 @@
 #include "automation/Convert.h"
 #include "foundation/DeviceValues.h"
 #include "maintenance/firmware/FWUpdater.h"
+#include "plugins/Plugins.h"
 
 namespace talvex {
 
@@ -51,10 +52,11 @@ HRESULT TVXTalvex::create(const IID& iid, void** object) try {
 }
 
 // Settings that cannot be loaded are no reason to refuse the object: how it went is its result.
-TVXTalvex::TVXTalvex() : TActiveXControl1C("VXTalvex") {
+TVXTalvex::TVXTalvex() : TActiveXControl1C("VXTalvex"), cashControl_(AddPlugins(driver_)) {
     logger_.Debug("Initialize");
     driver_.SetFirmwareUpdate(std::make_unique<TFWUpdater>());
     driver_.LoadParams();
+    bridge_.emplace(driver_);
 }
 
 TVXTalvex::~TVXTalvex() { logger_.Debug("Destroy"); }
@@ -92,18 +94,13 @@ HRESULT TVXTalvex::run(const char* name, Shown shown, const void* out,
     Variant value;
     const std::lock_guard guard(driver_.CallLock());
     const Busy busy(driver_);
-    const bool secret = isSecret(shown);
+    const bool secret = shown == Shown::Secret;
     work(logs && !secret && shown != Shown::NameOnly ? &value : nullptr);
     if (logs && shown != Shown::NameOnly)
         logger_.Debug("{}: {}", name, secret ? hidden : value.utf8());
     return S_OK;
 } catch (const std::exception& error) {
     return failure(name, error);
-}
-
-bool TVXTalvex::isSecret(Shown shown) const {
-    return shown == Shown::Secret ||
-           (shown == Shown::FieldValue && driver_.TableNumber == table::Passwords);
 }
 
 HRESULT TVXTalvex::failure(const char* name, const std::exception& error) {

@@ -5,6 +5,7 @@
 #pragma once
 
 #include <exception>
+#include <optional>
 #include <string>
 
 #include <talvex/client.h>
@@ -13,14 +14,17 @@
 #include "automation/ActiveXControl1C.h"
 #include "automation/DriverWindows.h"
 #include "commands/FiscalPrinter.h"
+#include "commands/bridge/BridgeServer.h"
 #include "commands/tables/TableWriter.h"
 #include "platform/FunctionRef.h"
 
 namespace talvex {
 
-// How the log shows a member's value. That of a settings field is hidden while the register's table
-// of passwords is chosen.
-enum class Shown { Plainly, Unsigned, Date, Secret, FieldValue, NameOnly, Nothing };
+// How the log shows a member's value.
+enum class Shown { Plainly, Unsigned, Date, Secret, NameOnly, Nothing };
+
+class TCashControl;
+struct TCashParam;
 
 class TVXTalvex final : public TActiveXControl1C<ITalvex49, ITableWriter> {
   public:
@@ -64,10 +68,11 @@ class TVXTalvex final : public TActiveXControl1C<ITalvex49, ITableWriter> {
     // What every member has in common: logs its name, takes the call lock, does the work, logs the
     // value that `work` has put into the variant, and turns whatever is thrown into a failure.
     HRESULT run(const char* name, Shown shown, const void* out, FunctionRef<void(Variant*)> work);
-    bool isSecret(Shown shown) const;
     HRESULT failure(const char* name, const std::exception& error);
 
     TFiscalPrinter driver_;
+    TCashControl& cashControl_;
+    std::optional<BridgeMembership> bridge_;
 };
 
 }  // namespace talvex

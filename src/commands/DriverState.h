@@ -164,7 +164,7 @@ struct CopiedState {
     std::int32_t CorrectionType{};
     std::int32_t CalculationSign{};
     std::int32_t ItemNameLength{};
-    std::uint16_t WareCode{};
+    std::int32_t WareCode{};
     bool DivisionalQuantity{};
     bool UseWareCode{};
     bool IsClearUnfiscalInfo{};
@@ -283,9 +283,9 @@ struct CopiedState {
     bool OFDTicketReceived{};
     bool ShowTagNumber{};
     bool AutoEoD{};
-    bool OFDExchangeSuspended{};
-    bool AutoOFDExchange{true};
-    std::int16_t OFDEnabled{};
+    Shared<bool> OFDExchangeSuspended;
+    Shared<bool> AutoOFDExchange{true};
+    Shared<std::int16_t> OFDEnabled;
     std::string DeclarativeInput;
     std::string DeclarativeOutput;
     std::string FNImplementation;
@@ -795,6 +795,7 @@ struct KeptState {
     std::string AttributeValue;
 
     // Pictures and barcodes
+    std::int32_t BarWidth{2};
     std::int32_t PrintBarcodeText{};
     std::int32_t BlockType{};
     std::int32_t BarcodeDataLength{};
@@ -804,6 +805,8 @@ struct KeptState {
     std::int32_t BarcodeParameter4{};
     std::int32_t BarcodeParameter5{};
     std::int32_t BarcodeStartBlockNumber{};
+    std::uint32_t BarcodeAlignment{};
+    std::uint8_t BarcodeType{};
     bool LineSwapBytes{};
     bool CenterImage{true};
 
@@ -865,6 +868,8 @@ struct TDriverState : CopiedState, KeptState {
         FSlipStringInterval = value;
         Intervals.fill(static_cast<std::uint8_t>(value));
     }
+    // Hosts find 16 bits of it; commands check the whole number, or another ware would be sold.
+    std::uint16_t ShownWareCode() const { return static_cast<std::uint16_t>(WareCode); }
     std::int32_t IBMSessionDay() const { return FIBMSessionDate.Day; }
     std::int32_t IBMSessionMonth() const { return FIBMSessionDate.Month; }
     std::int32_t IBMSessionYear() const { return FIBMSessionDate.Year; }

@@ -11,6 +11,7 @@
 #include "commands/DriverBusy.h"
 #include "commands/FiscalPrinter.h"
 #include "commands/Kept.h"
+#include "commands/storage/OperatorExchange.h"
 #include "foundation/BinUtils.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
@@ -86,6 +87,11 @@ int TFiscalPrinter::send(const Command& command, bool isAuthorized) {
     if (updateIsRunning()) return setResult(result::UpdateRunning, GetRes(text::UpdateRunning));
     const std::lock_guard guard(sendLock_);
     const int code = DoSend(command.bytes(), isAuthorized);
+    if (code == result::Success) operatorExchange_->OFDStartPoll();
+    if (code > 0)
+        tellBridge([&](IBridgeEvents& bridge, const std::string& serial) {
+            bridge.CommandFailed(serial, code, ResultCodeDescription);
+        });
     RestartIdleTime();
     return code;
 }
@@ -228,8 +234,8 @@ int TFiscalPrinter::GetCmdTimeout(std::uint16_t code) const {
 }
 
 void TFiscalPrinter::noteExchange(TCommandRec& record, int code) {
-    if (isTaxCommand(record.Code)) {
-        devices_.FLDTaxPassword = FPassw;
+    if (isTaxCommand(record.Code) && !record.Command.empty()) {  // empty: it was never sent
+        devices_.FLDTaxPassword = static_cast<std::int32_t>(BinToInt(record.Command, 1, 4));
         devices_.FLDIsEnteredTaxPassword = true;
     }
     const bool failedErrorRequest = record.Code == 0x6B && code > 0 && !ownErrorRequest_;
@@ -242,6 +248,7 @@ void TFiscalPrinter::noteExchange(TCommandRec& record, int code) {
             const auto key = std::search(sent.begin(), sent.end(), start.begin(), start.end());
             sent.resize(key == sent.end() ? 0 : key - sent.begin() + start.size());
         }
+        if (asksForPlainData(record.Command)) record.RxData.clear();
         FECRInput = std::move(record.TxData);
         FECROutput = std::move(record.RxData);
     }
@@ -311,7 +318,8 @@ int TFiscalPrinter::RestoreState() {
 }
 
 void TFiscalPrinter::keepHostValues(FunctionRef<void()> work) {
-    const Kept kept(static_cast<CopiedState&>(*this), savedState_, FRxData, fieldMin_, fieldMax_);
+    const Kept kept(static_cast<CopiedState&>(*this), savedState_, FRxData, fieldMin_, fieldMax_,
+                    systemFailed_);
     work();
 }
 

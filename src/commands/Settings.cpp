@@ -1,17 +1,19 @@
-// Loading and saving the driver's settings.
+// Loading and saving the driver's settings. They are replaced whole, so reading them takes no lock,
+// and an account can use those that it may not change.
 
 #include <fmt/format.h>
 
+#include <algorithm>
 #include <charconv>
-#include <mutex>
 
 #include "commands/FiscalPrinter.h"
 #include "commands/SettingsTable.h"
+#include "foundation/AES.h"
 #include "foundation/DriverError.h"
+#include "foundation/LogFileName.h"
 #include "foundation/StorageRoot.h"
 #include "foundation/Texts.h"
 #include "foundation/Version.h"
-#include "platform/NamedLock.h"
 
 namespace talvex {
 
@@ -19,9 +21,6 @@ namespace {
 
 constexpr std::string_view root = "\\SOFTWARE\\Veltaria\\Talvex\\";
 constexpr std::string_view driverKey = "\\SOFTWARE\\Veltaria\\Talvex\\Param";
-
-// Settings are read and written by one driver object at a time, whatever process it lives in.
-NamedLock registryLock() { return NamedLock("FiscalPrinterRegistryLock"); }
 
 SettingsRoot storageRoot() { return GetRegRootKey(GetStorageType()); }
 
@@ -35,6 +34,16 @@ ValuePath splitPath(const std::string& path) {
     const std::size_t end = path.rfind('\\');
     if (end == std::string::npos) return {};
     return {path.substr(0, end), path.substr(end + 1)};
+}
+
+// Whether this value of the store is a password. Hosts read and write those as they are.
+bool isEncrypted(const SettingsKey& store, const SettingsKey& key, std::string_view name) {
+    if (&key != store.find(driverKey)) return false;
+    constexpr IgnoringCase less;
+    const auto& settings = driverSettings();
+    return std::any_of(settings.begin(), settings.end(), [&](const Setting& setting) {
+        return setting.encrypted && !less(setting.name, name) && !less(name, setting.name);
+    });
 }
 
 std::string textOf(const SettingsValue& value) {
@@ -59,32 +68,32 @@ SettingsValue toValue(int type, const std::string& text) {
 }  // namespace
 
 int TFiscalPrinter::LoadParams() try {
-    NamedLock lock = registryLock();
-    const std::lock_guard guard(lock);
     LoadDrvParams();
     LoadDevices();
     WriteLogStart();
     translation_.Load();
-    return ClearResult();
+    return settingsResult();
 } catch (const std::exception& error) {
     return HandleException(error);
 }
 
 int TFiscalPrinter::ReadParams() try {
-    NamedLock lock = registryLock();
-    const std::lock_guard guard(lock);
     LoadDrvParams();
     LoadDevices();
-    return ClearResult();
+    return settingsResult();
 } catch (const std::exception& error) {
     return HandleException(error);
 }
 
 int TFiscalPrinter::SaveParams() try {
-    NamedLock lock = registryLock();
-    const std::lock_guard guard(lock);
-    const int code = SaveDrvParams();
-    devices_.Save(storageRoot());
+    int code = result::Success;
+    TLogicDevices devices = devices_;  // which count as saved only when they are
+    changeSettings(storageRoot(), [&](SettingsKey& store) {
+        code = SaveDrvParams(store);
+        devices.Save(storageRoot());
+    });
+    devices_ = std::move(devices);
+    unreadSettings_.clear();
     WriteLogParameters();
     plugins_.SaveParams();
     plugins_.SaveFile();
@@ -96,6 +105,19 @@ int TFiscalPrinter::SaveParams() try {
         EDriverError(result::OtherFailure, GetRes(text::WriteParamsFailed) + error.what()));
 }
 
+int TFiscalPrinter::settingsResult() {
+    return unreadSettings_.empty() ? ClearResult()
+                                   : setResult(result::OtherFailure, unreadSettings_);
+}
+
+// Without its settings the driver looks for the register in the usual places, and hosts that only
+// connect would never learn why it is not there.
+int TFiscalPrinter::explainFailure(int code) {
+    if (code < 0 && !unreadSettings_.empty())
+        setResult(code, fmt::format("{}. {}", ResultCodeDescription, unreadSettings_));
+    return code;
+}
+
 // Defaults first, then what is stored. One bad value costs only itself.
 void TFiscalPrinter::LoadDrvParams() {
     for (const Setting& setting : driverSettings())
@@ -105,10 +127,12 @@ void TFiscalPrinter::LoadDrvParams() {
     plugins_.LoadFile();
 
     SettingsKey stored;
+    unreadSettings_.clear();
     try {
         stored = readSettings(storageRoot());
     } catch (const std::exception& error) {
-        logger_.Error("{}{}", GetRes(text::ReadParamsFailed), error.what());
+        unreadSettings_ = GetRes(text::ReadParamsFailed) + error.what();
+        logger_.Error("{}", unreadSettings_);
     }
     const SettingsKey* key = stored.find(driverKey);
     if (!key) return;
@@ -124,20 +148,24 @@ void TFiscalPrinter::LoadDrvParams() {
             logger_.Error("{}{} ({})", GetRes(text::ReadParamsFailed), error.what(), setting.name);
         }
     }
+    // The machine's settings name the log of the account that saved them.
+    const Path log = Logger().FileName();
+    std::error_code error;
+    if (storageRoot() == SettingsRoot::Machine && !AppendFile::mayOpen(log) &&
+        std::filesystem::is_directory(log.parent_path(), error))
+        Logger().SetFileName(GetDefaultLogFileName());
 }
 
 // A value that cannot be read from the driver is left out, and its error is the result.
-int TFiscalPrinter::SaveDrvParams() {
+int TFiscalPrinter::SaveDrvParams(SettingsKey& store) {
     int code = result::Success;
-    changeSettings(storageRoot(), [&](SettingsKey& store) {
-        SettingsKey& key = store.make(driverKey);
-        for (const Setting& setting : driverSettings()) try {
-                key.values.insert_or_assign(std::string(setting.name), setting.get(*this));
-            } catch (const std::exception& error) {
-                logger_.Error("{}{}", GetRes(text::WriteParamsFailed), error.what());
-                code = HandleException(error);
-            }
-    });
+    SettingsKey& key = store.make(driverKey);
+    for (const Setting& setting : driverSettings()) try {
+            key.values.insert_or_assign(std::string(setting.name), setting.get(*this));
+        } catch (const std::exception& error) {
+            logger_.Error("{}{}", GetRes(text::WriteParamsFailed), error.what());
+            code = HandleException(error);
+        }
     return code;
 }
 
@@ -180,6 +208,8 @@ int TFiscalPrinter::ReadRegistryParam() try {
         case Integer:
         case Text:
             RegistryParamValue = textOf(found->second);
+            if (isEncrypted(store, *key, path.name))
+                RegistryParamValue = DecryptPass(RegistryParamValue);
             break;
         case Boolean:
             RegistryParamValue = textOf(found->second) == "0" ? "false" : "true";
@@ -196,9 +226,11 @@ int TFiscalPrinter::WriteRegistryParam() try {
     ClearResult();
     const ValuePath path = splitPath(RegistryParamName);
     if (RegistryParamType >= Integer && RegistryParamType <= Boolean) {
-        const SettingsValue value = toValue(RegistryParamType, RegistryParamValue);
+        SettingsValue value = toValue(RegistryParamType, RegistryParamValue);
         changeSettings(storageRoot(), [&](SettingsKey& store) {
-            store.make(std::string(root) + path.key).values.insert_or_assign(path.name, value);
+            SettingsKey& key = store.make(std::string(root) + path.key);
+            if (isEncrypted(store, key, path.name)) value = EncryptPass(RegistryParamValue);
+            key.values.insert_or_assign(path.name, std::move(value));
         });
     }
     LoadDrvParams();

@@ -17,7 +17,8 @@ struct Setting {
     std::optional<SettingsValue> defaultValue;
     SettingsValue (*get)(TFiscalPrinter& printer);
     void (*set)(TFiscalPrinter& printer, const SettingsValue& value);
-    bool secret = false;  // never shown in the log
+    bool secret = false;     // never shown in the log
+    bool encrypted = false;  // in the store; `get` and `set` take care of it
 };
 
 const std::vector<Setting>& driverSettings();

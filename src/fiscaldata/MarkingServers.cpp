@@ -24,7 +24,7 @@ constexpr Operator operators[] = {
 };
 
 std::string hostOf(std::string_view inn) {
-    const SettingsKey settings = readSettings(SettingsRoot::User);
+    const SettingsKey settings = readSettings(GetRegRootKey(GetStorageType()));
     const SettingsKey* hosts = settings.find(fmt::format("{}\\MarkingServers", settingsKey));
     return hosts ? hosts->get<std::string>(inn).value_or("") : "";
 }

@@ -79,7 +79,7 @@ Bytes PKCS7Padding(ByteView data) {
 std::string EncryptPass(std::string_view password) {
     if (password.empty()) return {};
     return StrToHex2(
-        AESEncrypt(encode(password, AnsiPage), ReadStoredKey(StoredKey::SettingsPassword)));
+        AESEncrypt(encode(password, AnsiPage), MakeStoredKey(StoredKey::SettingsPassword)));
 }
 
 std::string DecryptPass(std::string_view text) {

@@ -6,6 +6,7 @@
 #include "foundation/BinUtils.h"
 #include "foundation/Log.h"
 #include "foundation/Secrets.h"
+#include "foundation/StorageRoot.h"
 
 namespace talvex {
 
@@ -16,26 +17,28 @@ constexpr std::size_t keySize = 16;
 Path newKeysFile() { return GetAuthKeyFileName().replace_extension(".new"); }
 
 void write(const Path& file, ByteView keys) {
-    std::filesystem::create_directories(file.parent_path());
-    replaceFile(file, AESEncrypt(keys, ReadStoredKey(StoredKey::AuthorizationFile)),
-                Access::OwnerOnly);
+    const Access access = GetStorageType() == 0 ? Access::FolderGroup : Access::OwnerOnly;
+    createFolder(file.parent_path(), access);
+    replaceFile(file, AESEncrypt(keys, MakeStoredKey(StoredKey::AuthorizationFile)), access);
 }
 
 Bytes read(const Path& file) {
-    if (!std::filesystem::exists(file)) return {};
-    const Bytes data = readFile(file);
+    const auto data = readFileIfAny(file);
+    if (!data) return {};
     const auto log = [](const std::string& text) {
         Logger().Write(LogLevel::Debug, fmt::format("Read: {}", text));
     };
-    log(StrToHex(data));
-    Bytes keys = AESDecrypt(data, ReadStoredKey(StoredKey::AuthorizationFile));
+    log(StrToHex(*data));
+    Bytes keys = AESDecrypt(*data, ReadStoredKey(StoredKey::AuthorizationFile));
     log(std::string(keys.size(), '*'));
     return keys;
 }
 
 }  // namespace
 
-Path GetAuthKeyFileName() { return userDataFolder() / "Bin" / "ak.dat"; }
+Path GetAuthKeyFileName() {
+    return (GetStorageType() == 0 ? commonDataFolder() : userDataFolder()) / "Bin" / "ak.dat";
+}
 
 void SaveAuthKey(ByteView key) { write(GetAuthKeyFileName(), key); }
 Bytes ReadAuthKey() { return read(GetAuthKeyFileName()); }

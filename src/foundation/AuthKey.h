@@ -1,5 +1,5 @@
-// The key with which the driver authorizes itself at newer registers, kept in a file that only its
-// owner can read, and encrypted there. Failures are exceptions.
+// The key with which the driver authorizes itself at newer registers, kept encrypted in a file that
+// whoever may read the settings can read. Failures are exceptions.
 #pragma once
 
 #include <vector>

@@ -31,9 +31,17 @@ TPrinterModel readModel(pugi::xml_node node) {
     model.Name = attribute(node, "Name");
     model.SetParamValue(TPrinterModel::ModelIDParam, attribute(child(node, "ModelID"), "Value"));
     // Backwards, so that of two alike the first counts.
-    for (auto param = node.last_child(); param; param = param.previous_sibling())
-        if (const auto id = TPrinterModel::ParamIDByName(param.name()))
-            model.LoadParamValue(*id, attribute(param, "Value"));
+    for (auto param = node.last_child(); param; param = param.previous_sibling()) {
+        const auto id = TPrinterModel::ParamIDByName(param.name());
+        if (!id) continue;
+        const std::string value = attribute(param, "Value");
+        try {
+            model.LoadParamValue(*id, value);
+        } catch (const std::exception&) {  // its text has the value, which may be a password
+            Logger().Write(LogLevel::Error,
+                           fmt::format("{}, {}: the value is no number", model.Name, param.name()));
+        }
+    }
     return model;
 }
 

@@ -19,7 +19,7 @@ struct TPrinterModels {
 };
 
 // What is wrong with the file is logged. A missing file changes nothing, a damaged model is left
-// out.
+// out, and a parameter whose value is no number keeps its default.
 void LoadModelsXml(TPrinterModels& models, const Path& file);
 void SaveModelsXml(TPrinterModels models, const Path& file);  // throws
 

@@ -30,6 +30,8 @@ std::string_view nameOf(StoredKey key) {
     throw std::logic_error("unknown key");
 }
 
+std::string keysPlace() { return fmt::format("{}\\Keys", settingsKey); }
+
 Bytes randomKey() {
     Bytes key(keyLength);
     if (RAND_bytes(key.data(), keyLength) != 1) throw std::runtime_error("no random bytes");
@@ -39,25 +41,31 @@ Bytes randomKey() {
 }  // namespace
 
 Bytes ReadStoredKey(StoredKey key) {
-    const std::string place = fmt::format("{}\\Keys", settingsKey);
     const std::string name(nameOf(key));
-    // Always the user's tree: the key file stays readable when the storage type changes.
-    const auto read = [&](const SettingsKey& root) {
-        const SettingsKey* keys = root.find(place);
-        return keys && keys->values.contains(name) ? keys->get<Bytes>(name).value_or(Bytes())
-                                                   : std::optional<Bytes>();
+    const SettingsKey root = readSettings(GetRegRootKey(GetStorageType()));
+    const SettingsKey* keys = root.find(keysPlace());
+    if (!keys || !keys->values.contains(name))
+        throw std::runtime_error(fmt::format("{}\\{} is missing", keysPlace(), name));
+    const Bytes value = keys->get<Bytes>(name).value_or(Bytes());
+    const bool isZero = std::count(value.begin(), value.end(), 0) == std::ssize(value);
+    if (value.size() != keyLength || isZero)
+        throw std::runtime_error(fmt::format("{}\\{} is not a key of 16 bytes", keysPlace(), name));
+    return value;
+}
+
+Bytes MakeStoredKey(StoredKey key) {
+    const SettingsRoot root = GetRegRootKey(GetStorageType());
+    const auto isMissing = [&](const SettingsKey& settings) {
+        const SettingsKey* keys = settings.find(keysPlace());
+        return !keys || !keys->values.contains(nameOf(key));
     };
-    auto value = read(readSettings(SettingsRoot::User));
-    if (!value) {
-        changeSettings(SettingsRoot::User, [&](SettingsKey& root) {
-            value = read(root);  // another process may have been first
-            if (!value) root.make(place).values[name] = *(value = randomKey());
+    if (isMissing(readSettings(root)))
+        changeSettings(root, [&](SettingsKey& settings) {
+            // Another process may have been first.
+            if (isMissing(settings))
+                settings.make(keysPlace()).values[std::string(nameOf(key))] = randomKey();
         });
-    }
-    const bool isZero = std::count(value->begin(), value->end(), 0) == std::ssize(*value);
-    if (value->size() != keyLength || isZero)
-        throw std::runtime_error(fmt::format("{}\\{} is not a key of 16 bytes", place, name));
-    return *value;
+    return ReadStoredKey(key);
 }
 
 }  // namespace talvex

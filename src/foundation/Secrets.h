@@ -12,19 +12,22 @@ inline constexpr std::int32_t DefaultOperatorPassword = 1;
 inline constexpr std::int32_t DefaultTaxPassword = 1;
 inline constexpr std::int32_t DefaultSysPassword = 30;
 
-// Keys are values of the user's settings under SOFTWARE\Veltaria\Talvex\Keys, 16 bytes each. One
-// that is missing is made of random bytes when it is first needed. Files of another installation,
-// the update service and the register's encryption are understood once their values are entered
-// there.
+// Keys are values of the settings, 16 bytes each, under SOFTWARE\Veltaria\Talvex\Keys: whoever may
+// read the settings can decrypt what belongs to them.
 enum class StoredKey {
+    // The driver's own. Files of another installation are understood once its values are entered.
     SettingsPassword,
     AuthorizationFile,
+    // Those of peers, which have to be entered.
     UpdateServiceVector,
     RoutineKey,
     RoutineVector,
 };
 
-// Throws when the value is no key: of another length, or all zero.
+// Throws, naming the value, when it is missing or no key: of another length, or all zero.
 Bytes ReadStoredKey(StoredKey key);
+
+// For what the driver itself is going to decrypt: a missing key is made of random bytes.
+Bytes MakeStoredKey(StoredKey key);
 
 }  // namespace talvex

@@ -19,10 +19,12 @@ constexpr int userStorage = 1;
 std::mutex mutex;
 std::optional<int> storageType;
 
+Path commonFile() { return commonDataFolder() / "Talvex.xml"; }
+
 // The common file, where there is one, decides for all users.
 Path storageTypeFile() {
-    const Path common = commonDataFolder() / "Talvex.xml";
     std::error_code error;
+    const Path common = commonFile();
     return std::filesystem::exists(common, error) ? common : userDataFolder() / "Talvex.xml";
 }
 
@@ -52,7 +54,8 @@ int GetStorageType() {
 
 void SetStorageType(int value) {
     const std::lock_guard guard(mutex);
-    SaveStorageType(value);
+    // Who may not change the file can still agree with it.
+    if (LoadStorageType() != value) SaveStorageType(value);
     storageType = value;
 }
 
@@ -67,8 +70,8 @@ int LoadStorageType() try {
 void SaveStorageType(int value) try {
     pugi::xml_document document;
     document.append_child("Root").append_child("StorageType").text().set(value);
-    // Every user's driver reads the common one.
-    WriteXmlFile(storageTypeFile(), document, Access::Everyone);
+    const bool isForAll = value == 0 && isWritable(commonDataFolder());
+    WriteXmlFile(isForAll ? commonFile() : storageTypeFile(), document, Access::Everyone);
 } catch (const std::exception& error) {
     Logger().Write(LogLevel::Error,
                    fmt::format("Ошибка записи параметров в файл:  {}", error.what()));

@@ -1,6 +1,7 @@
 // Where the driver's settings lie: in the tree of one user or in that of the machine. The choice is
-// the storage type, kept in the file Talvex.xml and read once in a process. Everything else is in
-// the settings store under `settingsKey`. Any thread may call.
+// the storage type, kept in the file Talvex.xml and read once in a process. Who chooses the
+// machine's and may write its folder chooses for all accounts. Everything else is in the settings
+// store under `settingsKey`. Any thread may call.
 #pragma once
 
 #include <cstdint>

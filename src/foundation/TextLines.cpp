@@ -1,7 +1,5 @@
 #include "foundation/TextLines.h"
 
-#include <system_error>
-
 #include <talvex/client.h>
 
 #include "foundation/CodePage.h"
@@ -20,17 +18,10 @@ std::string textOfUtf16(ByteView data, bool highFirst) {
     return toUtf8(text);
 }
 
-Bytes dataOf(const Path& file) try {
-    return readFile(file);
-} catch (const std::system_error& error) {
-    if (error.code() == std::errc::no_such_file_or_directory) return {};
-    throw;
-}
-
 }  // namespace
 
 TextLines ReadTextLines(const Path& file) {
-    const Bytes data = dataOf(file);
+    const Bytes data = readFileIfAny(file).value_or(Bytes());
     TextLines result;
     const std::string_view characters = charactersOf(data);
     const bool highFirst = characters.starts_with(highFirstMark);

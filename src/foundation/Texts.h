@@ -27,6 +27,7 @@ inline constexpr std::string_view RemoteFailure = "Ошибка подключе
 inline constexpr std::string_view ResetFailed = "Не удалось сбросить ККМ";
 inline constexpr std::string_view ItemIsInReceipt = "Товар уже в чеке. %s";
 inline constexpr std::string_view UnknownTag = "Неизвестный тег";
+inline constexpr std::string_view TagNotFound = "Тег %s не найден";
 inline constexpr std::string_view FileNotFound = "Файл не найден";
 inline constexpr std::string_view DocumentNotFound = "Документ не найден";
 inline constexpr std::string_view TLVTooLong = "Длина данных TLV структуры превышает допустимую";
@@ -39,6 +40,13 @@ inline constexpr std::string_view ClocksDiffer =
     "Дата и время в ПК и ККТ расходятся более, чем на сутки";
 inline constexpr std::string_view DocumentsNotSent =
     "Перерегистрация на ФФД 1.2 не может быть произведена. Есть неотправленные в ОФД документы";
+inline constexpr std::string_view PictureTooWide = "Ширина картинки превышает допустимую";
+inline constexpr std::string_view PictureTooHigh = "Высота картинки превышает допустимую";
+inline constexpr std::string_view BarcodeTooWide = "Ширина штрихкода превышает ширину печати";
+inline constexpr std::string_view UnknownBarcodeType = "Неверный тип штрихкода";
+inline constexpr std::string_view InvalidBarWidth = "Недопустимое значение ширины штрихкода";
+inline constexpr std::string_view UnknownAlignment = "Неизвестный тип выравнивания";
+inline constexpr std::string_view NotInBarcode = "неверный символ для штрихкода";
 inline constexpr std::string_view Product = "Talvex";
 inline constexpr std::string_view Unavailable = "недоступна";
 inline constexpr std::string_view DeviceNumber = "Устройство №";
@@ -52,6 +60,7 @@ inline constexpr std::string_view ConnectionNotSupported = "Не  поддерж
 inline constexpr std::string_view Searching = "идет поиск...";
 inline constexpr std::string_view NothingFound = "не найдено";
 inline constexpr std::string_view Command = "Команда";
+inline constexpr std::string_view NoExportParams = "Параметры не найдены";
 inline constexpr std::string_view TooManyDevices =
     "Количество логических устройств не может быть больше 256.";
 }  // namespace text

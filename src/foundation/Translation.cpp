@@ -41,7 +41,7 @@ void TTranslation::learn(const std::string& source) {
     std::error_code error;
     if (std::filesystem::is_directory(folder_, error)) try {
             // Read anew, so that nothing is lost of what others learnt or translated meanwhile.
-            NamedLock lock("DevMessages");
+            NamedLock lock = NamedLock::besideFile(folder_ / "DevMessages");
             const std::lock_guard guard(lock);
             readFiles();
             if (find(source)) return;

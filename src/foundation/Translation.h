@@ -1,7 +1,8 @@
 // What texts of the register itself mean in another language. Each driver object has such a table,
 // which learns: a text that is new is added as its own translation, for a translator to replace.
-// The table is two files with a text a line, DevMessages.rus and DevMessages.eng; nothing is
-// written while their folder does not exist. One thread at a time.
+// The table is two files with a text a line, DevMessages.rus and DevMessages.eng, which all
+// accounts share that may write in their folder; nothing is written while it does not exist. One
+// thread at a time.
 #pragma once
 
 #include <string>

@@ -23,7 +23,7 @@ bool isForPasswordTable(ByteView command, std::uint8_t code) {
            command[tablePosition] == table::Passwords;
 }
 
-Secret passwordOf(ByteView command) {
+Secret secretOf(ByteView command) {
     if (command.empty()) return {};
     const int second = command.size() > 1 ? command[1] : -1;
     switch (command[0]) {
@@ -31,8 +31,12 @@ Secret passwordOf(ByteView command) {
             const bool without = second == 0x16 || (second >= 0x50 && second <= 0x53);
             return without ? Secret{} : Secret{2, 4};
         }
+        case 0x0D:
+        case 0x65:
         case 0xF3:
-            return {1, 8};  // the old and the new one
+            return {1, 8};  // the present password and a new one
+        case 0xEC:
+            return {1, 7};  // the password and an activation code
         case 0x16:
         case 0x61:
         case 0x6B:
@@ -52,7 +56,7 @@ LoggedFrame withoutSecrets(ByteView frame, std::size_t start, std::size_t length
     if (carriesKey(command)) return {frame.first(start + 2), {}};
 
     LoggedFrame logged = {frame, std::vector<bool>(frame.size())};
-    const Secret secret = passwordOf(command);
+    const Secret secret = secretOf(command);
     if (secret.length == 0) return logged;
     const std::size_t begin = std::min(start + secret.position, frame.size());
     const std::size_t end = std::min(begin + secret.length, frame.size());
@@ -64,16 +68,27 @@ LoggedFrame withoutSecrets(ByteView frame, std::size_t start, std::size_t length
 }
 
 bool carriesKey(ByteView command) {
-    constexpr std::uint8_t reset = 0xE8, write = 0xE9;
+    constexpr std::uint8_t scanner = 0x0C, reset = 0xE8, write = 0xE9;
     return command.size() > 1 && command[0] == 0xFE &&
-           (command[1] == reset || command[1] == write);
+           (command[1] == scanner || command[1] == reset || command[1] == write);
+}
+
+bool asksForPlainData(ByteView command) {
+    return command.size() > 1 && command[0] == 0xFF && command[1] == 0xF1;
 }
 
 bool asksForSecrets(ByteView command) {
-    constexpr std::uint8_t fiscalizationParameters =
-        0x69;  // the tax inspector's password with them
-    return isForPasswordTable(command, readField) ||
-           (!command.empty() && command[0] == fiscalizationParameters);
+    if (command.empty()) return false;
+    switch (command[0]) {
+        case 0x69:  // fiscalization parameters, the tax inspector's password among them
+        case 0xEA:  // an activation code
+            return true;
+        case 0xFF:
+            // a payment token
+            return asksForPlainData(command) || (command.size() > 1 && command[1] == 0x53);
+        default:
+            return isForPasswordTable(command, readField);
+    }
 }
 
 }  // namespace talvex

@@ -18,10 +18,13 @@ struct LoggedFrame {
 LoggedFrame withoutSecrets(ByteView frame, std::size_t start, std::size_t length);
 
 // Whether all that follows the command's code is secret: the register's authorization key, or the
-// code that takes it out.
+// code that takes it out, or the key of the marking-code scanner.
 bool carriesKey(ByteView command);
 
-// Whether the answer may not be shown either: the command reads the register's table of passwords.
+// Whether the fiscal storage answers with what it has decrypted.
+bool asksForPlainData(ByteView command);
+
+// Whether the answer may not be shown either, since it holds a password or the like.
 bool asksForSecrets(ByteView command);
 
 }  // namespace talvex

@@ -4,6 +4,7 @@
 
 #include <array>
 #include <cstdint>
+#include <optional>
 #include <string>
 
 #include "platform/SettingsStore.h"
@@ -61,11 +62,11 @@ class TLogicDevice : public TLogicDeviceParams {
     void LoadParams(const SettingsKey& key);
     void SaveParams(SettingsKey& key) const;
 
-    // Where the device is stored: the name of its key, empty when it never was, and what the key
-    // held when this process last saw it.
+    // Where the device is stored, and what its key held when this process last saw it; nothing when
+    // it never was.
     SettingsRoot FRootKey = SettingsRoot::User;
-    std::string FKeyName;
-    SettingsKey stored;
+    std::optional<SettingsKey> stored;
+    bool isChanged = false;  // since then
 };
 
 }  // namespace talvex

@@ -18,18 +18,15 @@ bool sameDevice(const SettingsKey& a, const SettingsKey& b) {
            a.get<std::string>("Name") == b.get<std::string>("Name");
 }
 
-// Takes the device out of the store. Another process may have saved its own list since, so that
-// the key now holds another device, and this one stands elsewhere or nowhere.
 void deleteStored(const TLogicDevice& device) {
-    if (device.FKeyName.empty()) return;
+    if (!device.stored) return;
     changeSettings(device.FRootKey, [&](SettingsKey& root) {
+        // Another process may have saved its own list since, so that the device has another key.
         auto& keys = root.make(devicesKey()).keys;
-        auto key = keys.find(device.FKeyName);
-        if (key == keys.end() || !sameDevice(key->second, device.stored))
-            key = std::find_if(keys.begin(), keys.end(), [&](const auto& other) {
-                return sameDevice(other.second, device.stored);
-            });
-        if (key != keys.end()) keys.erase(key);
+        const auto found = std::find_if(keys.begin(), keys.end(), [&](const auto& key) {
+            return sameDevice(key.second, *device.stored);
+        });
+        if (found != keys.end()) keys.erase(found);
     });
 }
 
@@ -50,7 +47,7 @@ void TLogicDevices::Load(SettingsRoot root) {
     } catch (const std::exception& error) {
         logger_.Error("Load: {}", error.what());
     }
-    if (devices_.empty()) devices_.emplace_back(1);
+    if (devices_.empty()) devices_.emplace_back(1).FRootKey = root;
     sort();
 
     const TLogicDevice* current = ItemByNumber(FLDNumber);
@@ -70,11 +67,11 @@ void TLogicDevices::readDevices(SettingsRoot root, const SettingsKey& key) {
     for (const auto& [name, stored] : key.keys) {
         TLogicDevice device(GetFreeNumber());
         device.FRootKey = root;
-        device.FKeyName = name;
         device.stored = stored;
         device.LoadParams(stored);
         const std::int32_t number = storedNumber(stored);
         if (number >= 1 && !ItemByNumber(number)) device.FLDNumber = number;
+        device.isChanged = device.FLDNumber != number;
         devices_.push_back(std::move(device));
     }
     FLDNumber = storedNumber(key);
@@ -82,18 +79,65 @@ void TLogicDevices::readDevices(SettingsRoot root, const SettingsKey& key) {
 
 void TLogicDevices::Save(SettingsRoot root) {
     changeSettings(root, [&](SettingsKey& settings) {
-        SettingsKey& key = settings.make(devicesKey());
-        key.keys.clear();  // what is left over would come back as a device
-        for (std::int32_t i = 0; i < Count(); ++i)
-            devices_[i].SaveParams(key.keys[std::to_string(i)]);
-        key.values["Number"] = FLDNumber;
+        SettingsKey& list = settings.make(devicesKey());
+        const bool isNew = list.keys.empty();
+        std::vector<SettingsKey> others;
+        for (auto& [name, stored] : list.keys) others.push_back(std::move(stored));
+        const std::vector<std::optional<SettingsKey>> own = takeOwn(root, others);
+
+        std::multimap<std::int32_t, SettingsKey> all;
+        for (SettingsKey& other : others) all.emplace(storedNumber(other), std::move(other));
+        const auto taken = all;
+        for (std::int32_t i = 0; i < Count(); ++i) {
+            TLogicDevice& device = devices_[i];
+            const bool isTaken = !own[i] && taken.contains(device.FLDNumber);
+            // Another program has deleted it, or put its own in this place.
+            if (!own[i] && !device.isChanged && !isNew && (device.stored || isTaken)) continue;
+            if (isTaken) renumber(device, taken);
+            SettingsKey key = own[i].value_or(SettingsKey());
+            if (!own[i] || device.isChanged) device.SaveParams(key);
+            device.isChanged = false;
+            device.stored = key;
+            all.emplace(device.FLDNumber, std::move(key));
+        }
+        sort();
+
+        // Keys are named by position: the marking-code bridge relies on it.
+        list.keys.clear();
+        for (auto& [number, device] : all)
+            list.keys[std::to_string(list.keys.size())] = std::move(device);
+        list.values["Number"] = FLDNumber;
     });
-    for (std::int32_t i = 0; i < Count(); ++i) {
-        devices_[i].FRootKey = root;
-        devices_[i].FKeyName = std::to_string(i);
-        devices_[i].stored = {};
-        devices_[i].SaveParams(devices_[i].stored);
+}
+
+// Takes what is stored of this list's devices out of the keys; what is left is other programs'.
+std::vector<std::optional<SettingsKey>> TLogicDevices::takeOwn(SettingsRoot root,
+                                                               std::vector<SettingsKey>& keys) {
+    std::vector<std::optional<SettingsKey>> own;
+    for (TLogicDevice& device : devices_) {
+        if (device.FRootKey != root) device.isChanged = true;
+        device.FRootKey = root;
+        SettingsKey known;
+        device.SaveParams(known);
+        if (device.stored) known = *device.stored;
+        const auto found = std::find_if(keys.begin(), keys.end(), [&](const SettingsKey& key) {
+            return sameDevice(key, known);
+        });
+        own.emplace_back();
+        if (found == keys.end()) continue;
+        own.back() = std::move(*found);
+        keys.erase(found);
     }
+    return own;
+}
+
+void TLogicDevices::renumber(TLogicDevice& device,
+                             const std::multimap<std::int32_t, SettingsKey>& others) {
+    std::int32_t number = 1;
+    while (ItemByNumber(number) || others.contains(number)) ++number;
+    for (std::int32_t* reference : {&FLDNumber, &FActiveLDNumber})
+        if (*reference == device.FLDNumber) *reference = number;
+    device.FLDNumber = number;
 }
 
 TLogicDevice* TLogicDevices::ItemByNumber(std::int32_t number) {
@@ -125,6 +169,7 @@ void TLogicDevices::SetParamLD() {
     TLogicDevice& device = addressed();
     checkParams();
     paramsToDevice(device);
+    device.isChanged = true;
 }
 
 void TLogicDevices::AddLD() {
@@ -132,6 +177,7 @@ void TLogicDevices::AddLD() {
     FLDCharLineLength = 0;
     TLogicDevice device(GetFreeNumber());
     paramsToDevice(device);
+    device.isChanged = true;
     FLDNumber = device.FLDNumber;
     devices_.push_back(std::move(device));
     sort();

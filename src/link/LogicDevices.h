@@ -4,6 +4,7 @@
 // around Load and Save.
 #pragma once
 
+#include <map>
 #include <vector>
 
 #include "foundation/Log.h"
@@ -16,6 +17,9 @@ class TLogicDevices : public TLogicDeviceParams {
     TLogicDevices();
 
     void Load(SettingsRoot root);  // a list without devices gets one with the usual values
+
+    // Writes what has changed here. What other programs have made of the other devices meanwhile
+    // stays; a new one whose number is taken by now gets another.
     void Save(SettingsRoot root);
 
     std::int32_t Count() const { return static_cast<std::int32_t>(devices_.size()); }
@@ -44,6 +48,9 @@ class TLogicDevices : public TLogicDeviceParams {
     void paramsToDevice(TLogicDevice& device) const;
     std::int32_t storedNumber(const SettingsKey& key) const;  // 0 for none
     void readDevices(SettingsRoot root, const SettingsKey& key);
+    std::vector<std::optional<SettingsKey>> takeOwn(SettingsRoot root,
+                                                    std::vector<SettingsKey>& keys);
+    void renumber(TLogicDevice& device, const std::multimap<std::int32_t, SettingsKey>& others);
     void sort();
 
     TLogger logger_{"TLogicDevices"};

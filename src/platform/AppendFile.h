@@ -1,6 +1,7 @@
 // A file that only grows, such as the log. Every append is one write at its end, so programs that
-// share the file never mix their lines. Readable by its owner only. Nothing here throws: who writes
-// a log has no use for its failures.
+// share the file never mix their lines. Readable by its owner only. In a folder where other
+// accounts write, a symbolic link is not followed. Nothing here throws: who writes a log has no use
+// for its failures.
 #pragma once
 
 #include <cstdint>

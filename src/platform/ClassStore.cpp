@@ -21,11 +21,15 @@ HRESULT failure(HRESULT code, const std::string& text) {
 
 // The default value of a key; what one user registered goes before what everyone has.
 std::optional<std::string> lookUp(const std::string& path) {
-    for (const SettingsRoot root : {SettingsRoot::UserClasses, SettingsRoot::MachineClasses}) {
-        const SettingsKey tree = readSettings(root);
-        if (const SettingsKey* key = tree.find(path))
-            if (auto text = key->get<std::string>("")) return text;
-    }
+    std::exception_ptr unreadable;
+    for (const SettingsRoot root : {SettingsRoot::UserClasses, SettingsRoot::MachineClasses}) try {
+            const SettingsKey tree = readSettings(root);
+            if (const SettingsKey* key = tree.find(path))
+                if (auto text = key->get<std::string>("")) return text;
+        } catch (const std::exception&) {
+            unreadable = std::current_exception();  // the other one may have it
+        }
+    if (unreadable) std::rethrow_exception(unreadable);
     return std::nullopt;
 }
 

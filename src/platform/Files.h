@@ -3,6 +3,7 @@
 #pragma once
 
 #include <filesystem>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -12,9 +13,14 @@ namespace talvex {
 
 using Path = std::filesystem::path;
 
-enum class Access { OwnerOnly, Everyone };  // who besides the owner may read a file or folder
+// Who besides the owner may read a file or folder. A file for the group of its folder stays with
+// its owner when that group is not his to give.
+enum class Access { OwnerOnly, FolderGroup, Everyone };
 
-Bytes readFile(const Path& file);
+Bytes readFile(const Path& file);  // never a pipe or a device, which may not end
+std::optional<Bytes> readFileIfAny(const Path& file);
+
+// Removes also what killed programs left behind of the same file.
 void replaceFile(const Path& file, ByteView data, Access access = Access::OwnerOnly);
 
 inline ByteView bytesOf(std::string_view text) {
@@ -25,6 +31,7 @@ inline std::string_view charactersOf(ByteView bytes) {
 }
 
 bool isWritable(const Path& folder);
+void createFolder(const Path& folder, Access access);  // with those above it; it may be there
 
 // Where the driver keeps what belongs to one user, and what all users of the machine share. They
 // are created when first asked for. TALVEX_USER_DATA and TALVEX_COMMON_DATA replace them.

@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <sys/file.h>
+#include <sys/stat.h>
 
 #include <cerrno>
 #include <map>
@@ -14,6 +15,38 @@
 
 namespace talvex {
 
+namespace {
+
+// Accounts that share a folder share its locks, so whoever creates one lets the others in.
+void share(const Descriptor& created, const Path& folder) {
+    struct stat status;
+    if (stat(folder.c_str(), &status) < 0) return;
+    if (status.st_mode & S_IWOTH) {
+        fchmod(created.get(), 0666);
+    } else if (fchown(created.get(), -1, status.st_gid) == 0) {
+        fchmod(created.get(), 0660);
+    }
+}
+
+// A symbolic link may be somebody's trap.
+Descriptor openLock(const Path& file) {
+    constexpr int flags = O_RDWR | O_NOFOLLOW | O_CLOEXEC;
+    for (int tries = 0;; ++tries) {
+        Descriptor known(open(file.c_str(), flags));
+        if (known) return known;
+        if (errno == EACCES && tries < 5) {  // perhaps created just now, and not shared yet
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            continue;
+        }
+        if (errno != ENOENT) return known;
+        Descriptor created(open(file.c_str(), flags | O_CREAT | O_EXCL, 0600));
+        if (created) share(created, file.parent_path());
+        if (created || errno != EEXIST) return created;
+    }
+}
+
+}  // namespace
+
 struct NamedLock::Entry {
     Path file;
     FairLock threads;  // decides within this process; the file decides between processes
@@ -22,7 +55,7 @@ struct NamedLock::Entry {
 
     // Called with `threads` held for the first time.
     bool lockFile(FairLock::Clock::time_point deadline) {
-        Descriptor opened(open(file.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600));
+        Descriptor opened = openLock(file);
         if (!opened) throw std::system_error(errno, std::generic_category(), file.string());
         const bool forever = deadline == FairLock::Clock::time_point::max();
         while (flock(opened.get(), forever ? LOCK_EX : LOCK_EX | LOCK_NB) < 0) {

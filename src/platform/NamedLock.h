@@ -1,5 +1,6 @@
-// A lock that all processes of one user share by name. It is a lock on a file, so a killed process
-// never leaves it taken. The thread that holds it may take it again.
+// A lock that all processes of one user share by name, or everybody who may change the same file.
+// It is a lock on a file, so a killed process never leaves it taken. The thread that holds it may
+// take it again.
 #pragma once
 
 #include <chrono>

@@ -36,6 +36,17 @@ Path fileOf(SettingsRoot root) {
     throw std::logic_error("unknown settings root");
 }
 
+Access accessTo(SettingsRoot root) {
+    switch (root) {
+        case SettingsRoot::Machine:
+            return Access::FolderGroup;
+        case SettingsRoot::MachineClasses:
+            return Access::Everyone;
+        default:
+            return Access::OwnerOnly;
+    }
+}
+
 Json toJson(const SettingsKey& key) {
     struct Writer {
         Json operator()(std::int32_t value) const { return value; }
@@ -71,14 +82,9 @@ SettingsKey fromJson(const Json& json) {
 }
 
 SettingsKey readTree(const Path& file) {
-    Bytes data;
-    try {
-        data = readFile(file);
-    } catch (const std::system_error& error) {
-        if (error.code() == std::errc::no_such_file_or_directory) return {};
-        throw;
-    }
-    const Json json = Json::parse(data, nullptr, false);
+    const auto data = readFileIfAny(file);
+    if (!data) return {};
+    const Json json = Json::parse(*data, nullptr, false);
     if (!json.is_object())
         throw std::runtime_error(fmt::format("{}: damaged settings file", file.string()));
     return fromJson(json);
@@ -149,7 +155,7 @@ void changeSettings(SettingsRoot root, const std::function<void(SettingsKey&)>& 
     } catch (const std::system_error&) {
         throw;
     } catch (const std::runtime_error&) {
-        std::filesystem::rename(file, file.string() + ".damaged");
+        replaceFile(file.string() + ".damaged", readFile(file), accessTo(root));
     }
     openTrees[root] = &tree;
     try {
@@ -161,8 +167,7 @@ void changeSettings(SettingsRoot root, const std::function<void(SettingsKey&)>& 
     openTrees.erase(root);
     const std::string text =
         toJson(tree).dump(2, ' ', false, nlohmann::json::error_handler_t::replace) + "\n";
-    replaceFile(file, bytesOf(text),
-                root == SettingsRoot::MachineClasses ? Access::Everyone : Access::OwnerOnly);
+    replaceFile(file, bytesOf(text), accessTo(root));
 }
 
 }  // namespace talvex

@@ -17,7 +17,7 @@ namespace talvex {
 
 enum class SettingsRoot {
     User,
-    Machine,
+    Machine,         // for the accounts in the group of its folder
     UserClasses,     // object classes that one user registered
     MachineClasses,  // those for everybody: readable by all users, so never a place for secrets
 };
@@ -48,8 +48,8 @@ struct SettingsKey {
     }
 };
 
-// Both throw std::system_error or std::runtime_error with the reason. A missing file is an empty
-// tree; a damaged one is kept beside when a change replaces it.
+// Both throw std::system_error or std::runtime_error with the file's name and the reason. A missing
+// file is an empty tree; a damaged one is kept beside when a change replaces it.
 SettingsKey readSettings(SettingsRoot root);
 void changeSettings(SettingsRoot root, const std::function<void(SettingsKey&)>& change);
 

@@ -35,28 +35,29 @@ FUNCDESC describe(const Member& member) {
             static_cast<ULONG>(params.size())};
 }
 
-// Puts a value that the member handed out where the caller's argument points.
-HRESULT giveBack(VARIANT& value, const VARIANT& argument) {
+// Where an output goes: a variant, which takes the member's type, or a plain value of that type.
+// Whatever could go wrong with it is found here, before the call: a member that has sold something
+// must not seem to have failed.
+HRESULT findPlace(const VARIANT& argument, VARTYPE type, VARIANT& place) {
+    if (!(argument.vt & VT_BYREF) || !argument.byref) return DISP_E_TYPEMISMATCH;
+    place = argument;
     if (argument.vt == (VT_BYREF | VT_VARIANT)) {
-        auto* target = static_cast<VARIANT*>(argument.byref);
-        if (target->vt == (VT_BYREF | VT_VARIANT) || (target->vt & VT_BYREF && !target->byref))
-            return E_INVALIDARG;  // no deeper: it may point to itself
-        if (target->vt & VT_BYREF) return giveBack(value, *target);
-        if (const HRESULT cleared = VariantClear(target); FAILED(cleared)) return cleared;
-        std::swap(*target, value);
-        return S_OK;
+        const auto& target = *static_cast<const VARIANT*>(argument.byref);
+        if (target.vt == (VT_BYREF | VT_VARIANT)) return E_INVALIDARG;  // it may point to itself
+        return target.vt & VT_BYREF ? findPlace(target, type, place) : S_OK;
     }
-    const VARTYPE type = argument.vt & ~VT_BYREF;
-    Variant converted;
-    if (const HRESULT result = VariantChangeType(&converted, &value, type); FAILED(result))
-        return result;
-    VARIANT old = {};
-    old.vt = type;
-    const std::size_t size = sizeOfType(type);
-    std::memcpy(&old.llVal, argument.byref, size);
-    std::memcpy(argument.byref, &converted.llVal, size);
-    VariantInit(&converted);
-    return VariantClear(&old);
+    return argument.vt == (VT_BYREF | type) ? S_OK : DISP_E_TYPEMISMATCH;
+}
+
+// What stood there before goes into `value`, whose owner frees it.
+void giveBack(VARIANT& value, const VARIANT& place) {
+    if (place.vt == (VT_BYREF | VT_VARIANT)) {
+        std::swap(*static_cast<VARIANT*>(place.byref), value);
+    } else {
+        char* target = static_cast<char*>(place.byref);
+        std::swap_ranges(target, target + sizeOfType(value.vt),
+                         reinterpret_cast<char*>(&value.llVal));
+    }
 }
 
 void fillException(EXCEPINFO& exception, HRESULT code) {
@@ -146,15 +147,17 @@ HRESULT TypeInfo::invoke(void* object, DISPID id, WORD flags, DISPPARAMS* given,
 
     std::vector<Variant> values(params.size());
     for (std::size_t i = 0; i < expected; ++i) {
-        if (isOut(params[i])) {
-            const bool pointer = argument(i).vt & VT_BYREF && argument(i).byref;
-            if (!pointer) return refuse(i, DISP_E_TYPEMISMATCH);
-            continue;
-        }
+        if (isOut(params[i])) continue;
         const HRESULT converted = params[i].type == VT_VARIANT
                                       ? VariantCopyInd(&values[i], &argument(i))
                                       : VariantChangeType(&values[i], &argument(i), params[i].type);
         if (FAILED(converted)) return refuse(i, converted);
+    }
+    std::vector<VARIANT> places(expected);
+    for (std::size_t i = 0; i < expected; ++i) {
+        if (!isOut(params[i])) continue;
+        const HRESULT found = findPlace(argument(i), params[i].type, places[i]);
+        if (FAILED(found)) return refuse(i, found);
     }
 
     GetErrorInfo(nullptr, nullptr);  // an old one must not explain this call
@@ -167,10 +170,7 @@ HRESULT TypeInfo::invoke(void* object, DISPID id, WORD flags, DISPPARAMS* given,
     for (std::size_t i = 0; i < params.size(); ++i) {
         if (!isOut(params[i])) continue;
         if (params[i].type != VT_VARIANT) values[i].vt = params[i].type;
-        if (i < expected) {
-            if (const HRESULT stored = giveBack(values[i], argument(i)); FAILED(stored))
-                return refuse(i, stored);
-        }
+        if (i < expected) giveBack(values[i], places[i]);
     }
     if (result) {
         VariantInit(result);

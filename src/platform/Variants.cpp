@@ -408,7 +408,7 @@ HRESULT VariantCopyInd(VARIANT* target, const VARIANT* source) {
     return VariantCopy(target, &value);
 }
 
-HRESULT VariantChangeType(VARIANT* target, const VARIANT* source, VARTYPE type) {
+HRESULT VariantChangeType(VARIANT* target, const VARIANT* source, VARTYPE type) try {
     if (!target || !source) return E_POINTER;
     // No array becomes anything else, so a big one is not copied first.
     const auto* pointed =
@@ -439,6 +439,8 @@ HRESULT VariantChangeType(VARIANT* target, const VARIANT* source, VARTYPE type) 
     if (const HRESULT result = VariantClear(target); FAILED(result)) return result;
     std::swap<VARIANT>(*target, direct);
     return S_OK;
+} catch (const std::bad_alloc&) {
+    return E_OUTOFMEMORY;  // for a text without end
 }
 
 SAFEARRAY* SafeArrayCreateVector(VARTYPE type, LONG lowerBound, ULONG count) {

@@ -26,11 +26,14 @@ class Shift final : public TActiveXControl1C<IShift> {
 
     HRESULT OpenShift(BSTR device, LONG* shift, LONG* document, BSTR* text,
                       VARIANT_BOOL* done) override {
+        ++opened;
         *shift = 12, *document = 345;
         *text = String(String(device).utf8() + " открыта").release();
         *done = 1;
         return S_OK;
     }
+
+    int opened = 0;
 
   protected:
     TypeInfo& typeInfo() const override {
@@ -57,11 +60,42 @@ TEST(AddinBase, GivesBackWhatAMethodHandsOut) {
     EXPECT_EQ(empty.text(2), "345");
     EXPECT_EQ(empty.text(3), "1 открыта");
 
-    Arguments filled({Variant("2"), Variant(0.0), Variant(LONG{0}), Variant("закрыта")});
+    Arguments filled({Variant("2"), Variant("закрыта"), Variant(0.0), Variant(LONG{0})});
     ASSERT_EQ(object->CallAsProc(method, filled.get()), S_OK);
     EXPECT_EQ(filled.text(1), "12");
     EXPECT_EQ(filled.text(2), "345");
     EXPECT_EQ(filled.text(3), "2 открыта");
+}
+
+// What was done must not look refused, or it is done twice.
+TEST(AddinBase, RefusesAnOutputBeforeTheCall) {
+    const Ptr<Shift> object(new Shift);
+    LONG number = 0, wrong = 0;
+    String text("закрыта");
+    BSTR place = text.release();
+    const auto reference = [](VARENUM type, void* value) {
+        VARIANT out = {};
+        out.vt = VT_BYREF | type, out.byref = value;
+        return out;
+    };
+    const Variant device("1");
+    const auto open = [&](const VARIANT& textPlace) {
+        Variant document;  // takes any type
+        VARIANT arguments[] = {textPlace, reference(VT_VARIANT, &document),
+                               reference(VT_I4, &number), device};
+        DISPPARAMS params = {arguments, nullptr, 4, 0};
+        return object->Invoke(201, IID_NULL, 0, DISPATCH_METHOD, &params, nullptr, nullptr,
+                              nullptr);
+    };
+    EXPECT_EQ(open(reference(VT_I4, &wrong)), DISP_E_TYPEMISMATCH);
+    EXPECT_EQ(open(device), DISP_E_TYPEMISMATCH);
+    EXPECT_EQ(object->opened, 0);
+
+    EXPECT_EQ(open(reference(VT_BSTR, &place)), S_OK);
+    EXPECT_EQ(object->opened, 1);
+    EXPECT_EQ(number, 12);
+    *text.receive() = place;
+    EXPECT_EQ(text.utf8(), "1 открыта");
 }
 
 TEST(AddinBase, NamesTypesInTheLog) {

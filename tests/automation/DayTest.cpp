@@ -3,6 +3,8 @@
 
 #include <functional>
 
+#include <talvex/addin.h>
+
 #include "Host.h"
 #include "emulator/till/Till.h"
 
@@ -17,11 +19,11 @@ constexpr CURRENCY roubles(double amount) {
 
 class Day : public Host {
   protected:
-    Day() {
-        connectTo(device.listen());
-        driver->Set_UseCommandTimeout(VARIANT_TRUE);
-        driver->Set_CommandTimeout(100);
-        driver->Set_Timeout(40);
+    Day() { arrive(); }
+
+    void arrive() {
+        driver = createDriver();
+        connectTo(port);
         driver->Set_AutoOpenSession(VARIANT_FALSE);
     }
 
@@ -85,6 +87,26 @@ class Day : public Host {
         carryOut(
             &ITalvex::CloseCheck, [&] { driver->Set_Summ1(roubles(cash)); },
             [&] { return !receiptIsOpen(); });
+        if (watches) seen.push_back(properties());
+    }
+
+    // Every value that the host can read.
+    std::string properties() {
+        Ptr<ILanguageExtender> addin;
+        driver->QueryInterface(IID_ILanguageExtender, addin.receiveVoid());
+        std::string text;
+        LONG count = 0;
+        addin->GetNProps(&count);
+        for (LONG i = 0; i < count; ++i) {
+            String name;
+            Variant value;
+            addin->GetPropName(i, 0, name.receive());
+            const bool isOfTheExport =
+                name.utf8().starts_with("CashControl") || name.utf8() == "ccProtocol";
+            if (!isOfTheExport && addin->GetPropVal(i, &value) == S_OK)
+                text += name.utf8() + "=" + value.utf8() + "\n";
+        }
+        return text;
     }
 
     template <class Interface>
@@ -127,7 +149,10 @@ class Day : public Host {
         EXPECT_THAT(till.tape(), testing::HasSubstr("Сыр"));
     }
 
+    const int port = device.listen();
     int failures = 0;
+    bool watches = false;
+    std::vector<std::string> seen;
 };
 
 TEST_F(Day, AddsUp) {
@@ -136,6 +161,9 @@ TEST_F(Day, AddsUp) {
 }
 
 TEST_F(Day, AddsUpOnALineThatFails) {
+    driver->Set_UseCommandTimeout(VARIANT_TRUE);
+    driver->Set_CommandTimeout(100);
+    driver->Set_Timeout(40);
     // Executed but never told, never received, and answered late, for all that moves money.
     for (const char* command : {"80", "82", "85", "86", "50", "51"}) {
         const bool rare = command[0] == '5' || command[1] == '2';
@@ -147,6 +175,21 @@ TEST_F(Day, AddsUpOnALineThatFails) {
     }
     live();
     EXPECT_GT(failures, 5) << "the line did not fail";
+}
+
+TEST_F(Day, IsTheSameForTheHostWhileAVideoSystemWatches) {
+    watches = true;
+    live();
+    const std::vector<std::string> alone = std::exchange(seen, {});
+    for (const LONG protocol : {0, 1, 2}) {
+        arrive();
+        driver->Set_CashControlEnabled(VARIANT_TRUE);
+        driver->Set_ccProtocol(static_cast<TCashControlProtocol>(protocol));
+        live();
+        ASSERT_EQ(seen.size(), alone.size());
+        for (std::size_t i = 0; i < alone.size(); ++i) ASSERT_EQ(seen[i], alone[i]) << i;
+        seen.clear();
+    }
 }
 
 }  // namespace

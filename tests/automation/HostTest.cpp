@@ -1,9 +1,11 @@
 // The driver as host programs meet it: created by name through the class store, called through its
 // interface table and by name.
 
+#include <cstdio>
 #include <cstring>
 
 #include "automation/Host.h"
+#include "emulator/till/Till.h"
 
 using namespace talvex;
 
@@ -146,6 +148,18 @@ TEST_F(Host, ReadsBackWhatItWrote) {
     driver->Set_StringForPrinting(nullptr);
     driver->Get_StringForPrinting(back.receive());
     EXPECT_EQ(back.utf8(), "");
+}
+
+TEST_F(Host, SellsForAProgramInC) {
+    emulator::Till till(device);
+    const std::string line = TEA_PROGRAM " 127.0.0.1 " + std::to_string(device.listen());
+    FILE* program = popen(line.c_str(), "r");
+    std::string said(1000, '\0');
+    said.resize(std::fread(said.data(), 1, said.size(), program));
+    EXPECT_EQ(pclose(program), 0);
+    EXPECT_EQ(said, "Sold a cup of tea; change: 30\n");
+    EXPECT_THAT(till.tape(), testing::HasSubstr("Чашка чая"));
+    EXPECT_EQ(till.money(241), 12'000);
 }
 
 TEST_F(Host, CanUndoTheRegistration) {

@@ -54,6 +54,7 @@ TEST_F(CallLog, HoldsNoPasswordOfAWholeRun) {
     emulator::Till till(device);
     till.set(2, 30, 1, "87654321");
     device.answer("F3", "F3 00");
+    device.answer("65", "65 00 01 02 03 00 05 03 18");
 
     driver->Set_Password(password);
     driver->Set_SysAdminPassword(password);
@@ -71,6 +72,8 @@ TEST_F(CallLog, HoldsNoPasswordOfAWholeRun) {
     addin->GetPropVal(index, &value);
 
     EXPECT_EQ(call(&ITalvex::Connect), 0) << resultText();
+    driver->Set_RNM(String("1").get());
+    EXPECT_EQ(call(&ITalvex::Fiscalization), 0) << resultText();
     EXPECT_EQ(call(&ITalvex14::SetSCPassword), 0);
     EXPECT_THAT(text(&ITalvex::Get_ECRInput), HasSubstr("B1 7F 39 05"));
     driver->Set_TransferBytes(digits.get());
@@ -87,9 +90,12 @@ TEST_F(CallLog, HoldsNoPasswordOfAWholeRun) {
     EXPECT_EQ(call(&ITalvex::ReadTable), 0) << resultText();
     EXPECT_THAT(text(&ITalvex::Get_ECROutput), HasSubstr("B1 7F 39 05"));
     EXPECT_EQ(number(&ITalvex::Get_ValueOfFieldInteger), password);
+    driver->Set_TableNumber(4);  // the value is still that of the table before
     EXPECT_EQ(text(&ITalvex::Get_ValueOfFieldString), "87654321");
+    text(&ITalvex::Get_ECROutput);
     driver->Set_ValueOfFieldInteger(password);
     driver->Set_ValueOfFieldString(digits.get());
+    driver->Set_TableNumber(2);
     EXPECT_EQ(call(&ITalvex::WriteTable), 0) << resultText();
     call(&ITalvex7::SaveParams);
     call(&ITalvex48::LoadParams);

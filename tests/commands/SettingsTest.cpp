@@ -1,6 +1,9 @@
 #include <fstream>
 
+#include "Accounts.h"
 #include "commands/PrinterFixture.h"
+#include "foundation/AuthKey.h"
+#include "foundation/StorageRoot.h"
 #include "platform/SettingsStore.h"
 
 using namespace talvex;
@@ -58,6 +61,74 @@ TEST_F(Settings, FailureToSaveIsAFailure) {
     EXPECT_THAT(printer.ResultCodeDescription, testing::StartsWith("Ошибка записи параметров: "));
 }
 
+TEST_F(Settings, DamagedOnesAreReportedAndKept) {
+    const Path file = userDataFolder() / "settings.json";
+    std::ofstream(file) << "garbage{";
+    EXPECT_EQ(printer.LoadParams(), -8);
+    EXPECT_THAT(printer.ResultCodeDescription, testing::HasSubstr(file.string()));
+    EXPECT_EQ(printer.ConnectionParams().Timeout, 3000);
+    printer.ConnectionType = 6;
+    printer.ConnectionParams().IPAddress = "127.0.0.1";
+    printer.ConnectionParams().TCPPort = 1;
+    EXPECT_LT(printer.Connect(), 0);
+    EXPECT_THAT(printer.ResultCodeDescription, testing::HasSubstr(file.string()))
+        << "a host that only connects must learn it as well";
+
+    EXPECT_EQ(printer.SaveParams(), 0);
+    EXPECT_EQ(charactersOf(readFile(file.string() + ".damaged")), "garbage{");
+    EXPECT_EQ(printer.LoadParams(), 0);
+}
+
+TEST_F(Settings, AFolderThatCannotBeWrittenIsNoHindrance) {
+    const int port = printer.ConnectionParams().TCPPort;
+    for (const char* place : {"/dev/null/talvex", "/proc/talvex"}) {
+        setenv("TALVEX_USER_DATA", place, 1);
+        TFiscalPrinter other;
+        EXPECT_EQ(other.LoadParams(), 0) << other.ResultCodeDescription;
+        EXPECT_EQ(other.ConnectionParams().Timeout, 3000);
+        other.ConnectionType = 6;
+        other.ConnectionParams().IPAddress = "127.0.0.1";
+        other.ConnectionParams().TCPPort = port;
+        EXPECT_EQ(other.Connect(), 0) << other.ResultCodeDescription;
+        EXPECT_EQ(other.SaveParams(), -8);
+    }
+}
+
+// Settings that root saves for the machine, whose folder belongs to the cashiers' group.
+TEST_F(Settings, OfTheMachineServeTheAccountsOfTheirGroup) {
+    if (!isRoot()) GTEST_SKIP() << "needs several accounts";
+    constexpr gid_t cashiers = 5000, guests = 5001;
+    std::filesystem::permissions(folder.path(), std::filesystem::perms(0755));
+    ASSERT_EQ(chown(commonDataFolder().c_str(), 0, cashiers), 0);
+    printer.LoadParams();
+    printer.ConnectionType = 6;
+    printer.ConnectionParams().IPAddress = "127.0.0.1";
+    printer.ConnectionParams().TCPPort = device.listen();
+    printer.SbpPassword = "тайна";
+    printer.SetSaveSettingsType(0);
+    ASSERT_EQ(printer.SaveParams(), 0) << printer.ResultCodeDescription;
+    SaveAuthKey(Bytes(16, 0xA5));
+
+    expectDone(startAs(5010, cashiers, [] {
+        EXPECT_EQ(LoadStorageType(), 0);
+        TFiscalPrinter till;
+        EXPECT_EQ(till.LoadParams(), 0) << till.ResultCodeDescription;
+        EXPECT_EQ(till.SbpPassword, "тайна");
+        EXPECT_EQ(ReadAuthKey(), Bytes(16, 0xA5));
+        EXPECT_EQ(till.Connect(), 0) << till.ResultCodeDescription;
+        till.SetSaveSettingsType(0);
+        EXPECT_EQ(till.SaveParams(), -8) << "the folder is root's";
+    }));
+    expectDone(startAs(5011, guests, [] {
+        TFiscalPrinter till;
+        EXPECT_EQ(till.LoadParams(), -8);
+        EXPECT_THAT(till.ResultCodeDescription,
+                    testing::HasSubstr((commonDataFolder() / "settings.json").string()));
+        EXPECT_THROW(ReadAuthKey(), std::system_error);
+    }));
+    printer.SetSaveSettingsType(1);
+}
+
 TEST_F(Settings, SingleValuesCanBeReadAndWritten) {
     printer.LoadParams();
     printer.RegistryParamName = "Param\\ComNumber";
@@ -68,6 +139,19 @@ TEST_F(Settings, SingleValuesCanBeReadAndWritten) {
     printer.RegistryParamValue.clear();
     EXPECT_EQ(printer.ReadRegistryParam(), 0);
     EXPECT_EQ(printer.RegistryParamValue, "17");
+
+    printer.RegistryParamName = "param\\brisvan_sbp_password";
+    printer.RegistryParamType = 2;
+    printer.RegistryParamValue = "secret";
+    EXPECT_EQ(printer.WriteRegistryParam(), 0);
+    EXPECT_EQ(printer.SbpPassword, "secret");
+    const Bytes stored = readFile(userDataFolder() / "settings.json");
+    EXPECT_EQ(charactersOf(stored).find("secret"), std::string_view::npos);
+    EXPECT_EQ(printer.ReadRegistryParam(), 0);
+    EXPECT_EQ(printer.RegistryParamValue, "secret");
+
+    printer.RegistryParamName = "Param\\ComNumber";
+    printer.RegistryParamType = 1;
 
     printer.RegistryParamValue = "many";
     EXPECT_EQ(printer.WriteRegistryParam(), -8);

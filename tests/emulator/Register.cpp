@@ -1,7 +1,7 @@
 #include "emulator/Register.h"
 
-#include <arpa/inet.h>
 #include <fcntl.h>
+#include <netinet/in.h>
 #include <netinet/tcp.h>
 #include <stdlib.h>
 #include <sys/socket.h>
@@ -29,17 +29,6 @@ constexpr int speeds[] = {2400, 4800, 9600, 19200, 38400, 57600, 115200};
 speed_t speedOf(int bitsPerSecond) {
     constexpr speed_t codes[] = {B2400, B4800, B9600, B19200, B38400, B57600, B115200};
     return codes[std::ranges::find(speeds, bitsPerSecond) - std::begin(speeds)];
-}
-
-const Bytes* longestEntry(const std::map<Bytes, Bytes>& answers, const Bytes& command) {
-    const Bytes* best = nullptr;
-    std::size_t length = 0;
-    for (const auto& [start, answer] : answers) {
-        if (!beginsWith(command, start) || start.size() < length) continue;
-        best = &answer;
-        length = start.size();
-    }
-    return best;
 }
 
 }  // namespace
@@ -86,21 +75,10 @@ Register::Connection::Connection(int descriptor, Register& device, Protocol prot
       }) {}
 
 int Register::listen(int port) {
-    const int listener = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
-    const int on = 1;
-    setsockopt(listener, SOL_SOCKET, SO_REUSEADDR, &on, sizeof on);
-    sockaddr_in address = {};
-    address.sin_family = AF_INET;
-    address.sin_port = htons(static_cast<std::uint16_t>(port));
-    address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-    socklen_t size = sizeof address;
-    if (bind(listener, reinterpret_cast<sockaddr*>(&address), size) < 0 ||
-        ::listen(listener, 8) < 0)
-        throw std::runtime_error("cannot listen on port " + std::to_string(port));
-    getsockname(listener, reinterpret_cast<sockaddr*>(&address), &size);
+    const int listener = listenLocally(port);
     listening_.push_back(listener);
     acceptors_.emplace_back([this, listener] { accept(listener); });
-    return ntohs(address.sin_port);
+    return port;
 }
 
 void Register::accept(int listener) {
@@ -183,15 +161,28 @@ void Register::speak(Protocol protocol) {
 
 void Register::setModel(int model, int majorProtocol, int minorProtocol) {
     const std::lock_guard guard(mutex_);
-    Bytes& metrics = ownAnswers_.at({0xFC});
+    Bytes& metrics = ownAnswers_.at({0xFC}).bytes;
     metrics.at(4) = static_cast<std::uint8_t>(majorProtocol);
     metrics.at(5) = static_cast<std::uint8_t>(minorProtocol);
     metrics.at(6) = static_cast<std::uint8_t>(model);
 }
 
-void Register::answer(const std::string& command, const std::string& answer) {
+void Register::answer(const std::string& command, const std::string& answer, int times) {
     const std::lock_guard guard(mutex_);
-    answers_[fromHex(command)] = fromHex(answer);
+    answers_[fromHex(command)] = {fromHex(answer), times};
+}
+
+std::optional<Bytes> Register::take(Answers& answers, const Bytes& command) {
+    auto best = answers.end();
+    for (auto entry = answers.begin(); entry != answers.end(); ++entry) {
+        const Bytes& start = entry->first;
+        if (!beginsWith(command, start)) continue;
+        if (best == answers.end() || start.size() >= best->first.size()) best = entry;
+    }
+    if (best == answers.end()) return std::nullopt;
+    const Bytes answer = best->second.bytes;
+    if (best->second.times != always && --best->second.times == 0) answers.erase(best);
+    return answer;
 }
 
 void Register::use(Program program) {
@@ -272,10 +263,10 @@ Bytes Register::perform(const Bytes& command) {
     executed_.push_back(command);
     const bool setsSpeed = command[0] == 0x14 && command.size() > 6 && command[5] == 0;
     if (setsSpeed && speed_ != 0) nextSpeed_ = speeds[command[6]];
-    if (const Bytes* given = longestEntry(answers_, command)) return *given;
+    if (const auto given = take(answers_, command)) return *given;
     if (program_)
         if (const auto made = program_(command)) return *made;
-    if (const Bytes* own = longestEntry(ownAnswers_, command)) return *own;
+    if (const auto own = take(ownAnswers_, command)) return *own;
     Bytes refusal = {command[0]};
     if (command[0] == 0xFF && command.size() > 1) refusal.push_back(command[1]);
     refusal.push_back(0x37);

@@ -64,8 +64,9 @@ class Register {
     void setModel(int model, int majorProtocol = 1, int minorProtocol = 14);
 
     // Commands that begin with `command` are answered with `answer`: code, error byte, payload. The
-    // longest entry counts; a command without one gets error 0x37.
-    void answer(const std::string& command, const std::string& answer);
+    // longest entry counts; a command without one gets error 0x37. With `times`, only so many.
+    void answer(const std::string& command, const std::string& answer, int times = always);
+    static constexpr int always = -1;
 
     // Answers the other commands before the register's own answers do; nothing for one it lacks.
     using Program = std::function<std::optional<Bytes>(const Bytes& command)>;
@@ -111,8 +112,15 @@ class Register {
     bool hears(int descriptor);
 
     mutable std::mutex mutex_;
-    std::map<Bytes, Bytes> answers_;
-    std::map<Bytes, Bytes> ownAnswers_;  // without a test or a program that know better
+    struct Answer {
+        Bytes bytes;
+        int times;
+    };
+    using Answers = std::map<Bytes, Answer>;  // by the start of the command
+    static std::optional<Bytes> take(Answers& answers, const Bytes& command);
+
+    Answers answers_;
+    Answers ownAnswers_;  // without a test or a program that know better
     Program program_;
     std::vector<Mishap> mishaps_;
     std::vector<Bytes> executed_;

@@ -1,8 +1,6 @@
 #include <gmock/gmock.h>
 #include <sys/stat.h>
 
-#include <set>
-
 #include "TestFolder.h"
 #include "foundation/AES.h"
 #include "foundation/AuthKey.h"
@@ -59,16 +57,21 @@ TEST(AES, TakesTheKeysOfPeersFromTheSettings) {
     }
 }
 
-TEST(AES, MakesMissingKeysOnceAndForAll) {
+TEST(AES, MakesOnlyItsOwnKeys) {
     const TestFolder folder;
-    std::set<Bytes> keys;
-    for (const auto key : {StoredKey::SettingsPassword, StoredKey::AuthorizationFile,
-                           StoredKey::UpdateServiceVector, StoredKey::RoutineKey}) {
-        const Bytes value = ReadStoredKey(key);
-        EXPECT_EQ(ReadStoredKey(key), value);
-        keys.insert(value);
-    }
-    EXPECT_EQ(keys.size(), 4u);
+    const auto refusal = [](const char* name) {
+        return testing::ThrowsMessage<std::runtime_error>(
+            std::string("SOFTWARE\\Veltaria\\Talvex\\Keys\\") + name + " is missing");
+    };
+    setKey("RoutineVector", numbersFrom(17));
+    EXPECT_THAT([] { aes256::Encode(Bytes(16)); }, refusal("RoutineKey"));
+    EXPECT_THAT([] { AESEncrypt_Kelmor(Bytes(16), {}); }, refusal("UpdateServiceVector"));
+    EXPECT_THAT([] { DecryptPass(std::string(32, 'A')); }, refusal("SettingsPassword"));
+
+    const Bytes password = MakeStoredKey(StoredKey::SettingsPassword);
+    EXPECT_EQ(MakeStoredKey(StoredKey::SettingsPassword), password);
+    EXPECT_EQ(ReadStoredKey(StoredKey::SettingsPassword), password);
+    EXPECT_NE(MakeStoredKey(StoredKey::AuthorizationFile), password);
 }
 
 TEST(AES, PKCS7PaddingAlwaysAdds) {
@@ -92,6 +95,7 @@ TEST(StoredPassword, ComesBackFromItsText) {
 TEST(AuthKey, IsKeptForItsOwnerAndOutOfTheLog) {
     const TestFolder folder;
     const Path log = folder.path() / "logs" / "a.log";
+    SetStorageType(1);
     Logger().SetFileName(log);
     Logger().SetEnabled(true);
     EXPECT_TRUE(ReadAuthKey().empty());

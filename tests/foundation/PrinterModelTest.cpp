@@ -83,8 +83,9 @@ TEST(ModelsXml, LosesOnlyTheDamagedModel) {
     <OperRegNumber5 Value="Пятый"/><Unheard/></Model>
   <Model Name="no ID"><DefaultSysPassword Value="4711"/></Model>
   <Model Name="no value"><ModelID Value="1"/><CapFN/></Model>
-  <Model Name="no number"><ModelID Value="1"/><CapFN Value="yes"/></Model>
-  <Model Name="A"><ModelID Value="3"/></Model>
+  <Model Name="no number"><ModelID Value="one"/></Model>
+  <Model Name="A"><ModelID Value="3"/><CapFN Value="True"/><FSTableNumber Value=""/>
+    <DefaultSysPassword Value="0815x"/><DefaultTaxPassword Value="7"/></Model>
 </Models></Root>)";
     Logger().SetFileName(log);
     Logger().SetEnabled(true);
@@ -99,13 +100,15 @@ TEST(ModelsXml, LosesOnlyTheDamagedModel) {
     EXPECT_EQ(model->GetFSTableNumber(), 20);
     EXPECT_EQ(model->GetOperRegName(5), "Пятый");
     EXPECT_EQ(model->GetCashRegName(245), "Не используется") << "loading renames nothing";
-    EXPECT_EQ(models.ItemByModelID(3)->GetFSTableNumber(), 18);
+    EXPECT_EQ(models.ItemByModelID(3)->GetFSTableNumber(), 18) << "a bad value costs only itself";
+    EXPECT_EQ(models.ItemByModelID(3)->GetDefaultTaxPassword(), 7);
     EXPECT_FALSE(models.ItemByModelID(1));
 
     const Bytes written = readFile(log);
     EXPECT_THAT(std::string(charactersOf(written)),
                 testing::AllOf(HasSubstr("ModelID <Model Name=\"no ID\">"), HasSubstr("no value"),
-                               HasSubstr("no number"), Not(HasSubstr("4711"))));
+                               HasSubstr("no number"), HasSubstr("A, CapFN"),
+                               Not(HasSubstr("4711")), Not(HasSubstr("0815"))));
 }
 
 TEST(ModelsXml, ReadsWhatItWrote) {

@@ -16,11 +16,11 @@ void write(const Path& file, std::string_view text) { std::ofstream(file) << tex
 TEST(StorageRoot, ReadsTheStorageTypeOfTheCommonFileFirst) {
     const TestFolder folder;
     EXPECT_EQ(LoadStorageType(), 1) << "no file";
-    SaveStorageType(0);
-    EXPECT_EQ(LoadStorageType(), 0);
+    SaveStorageType(3);
+    EXPECT_EQ(LoadStorageType(), 3);
     EXPECT_EQ(charactersOf(readFile(userDataFolder() / "Talvex.xml")),
               "<?xml version=\"1.0\" encoding=\"windows-1251\"?>\n"
-              "<Root>\n  <StorageType>0</StorageType>\n</Root>\n");
+              "<Root>\n  <StorageType>3</StorageType>\n</Root>\n");
 
     const Path common = commonDataFolder() / "Talvex.xml";
     for (const char* damaged : {"<Root><StorageType>abc</StorageType></Root>", "<Root/>", "<Ro"}) {
@@ -31,7 +31,7 @@ TEST(StorageRoot, ReadsTheStorageTypeOfTheCommonFileFirst) {
     EXPECT_EQ(LoadStorageType(), 0);
     SaveStorageType(2);
     EXPECT_EQ(LoadStorageType(), 2);
-    EXPECT_NE(charactersOf(readFile(userDataFolder() / "Talvex.xml")).find(">0<"),
+    EXPECT_NE(charactersOf(readFile(userDataFolder() / "Talvex.xml")).find(">3<"),
               std::string::npos)
         << "the user's file is left alone";
 }
@@ -41,8 +41,11 @@ TEST(StorageRoot, AStorageTypeThatCannotBeWrittenDoesNotHold) {
     SetStorageType(1);
     std::filesystem::remove_all(userDataFolder());
     write(folder.path() / "user", "a file where the folder should be");
-    EXPECT_THROW(SetStorageType(0), std::exception);
+    EXPECT_THROW(SetStorageType(2), std::exception);
     EXPECT_EQ(GetStorageType(), 1);
+    SetStorageType(0);  // for all accounts, so it lies elsewhere
+    EXPECT_EQ(LoadStorageType(), 0);
+    SetStorageType(1);
 }
 
 TEST(StorageRoot, LogicalDevicesAndTableWindowsAreReadWhereSettingsAreWritten) {

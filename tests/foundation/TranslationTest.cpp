@@ -1,7 +1,9 @@
+#include <fmt/format.h>
 #include <gmock/gmock.h>
 
 #include <fstream>
 
+#include "Accounts.h"
 #include "TestFolder.h"
 #include "foundation/Catalogue.h"
 #include "foundation/Language.h"
@@ -132,6 +134,20 @@ TEST_F(LearnedTexts, PairsNeverShiftWhenAFileIsShorter) {
     EXPECT_EQ(table.Translate("d"), "d");
     EXPECT_EQ(read("DevMessages.rus"), "a\r\nb\r\nc\r\nd\r\n");
     EXPECT_EQ(read("DevMessages.eng"), "A\r\n\r\n\r\nd\r\n");
+}
+
+TEST_F(LearnedTexts, OfSeveralAccountsAreKept) {
+    if (!isRoot()) GTEST_SKIP() << "needs several accounts";
+    std::filesystem::permissions(folder.path(), std::filesystem::perms(0755));
+    std::filesystem::permissions(languages, std::filesystem::perms(0777));
+    constexpr int accounts = 3, texts = 20;
+    std::vector<pid_t> processes;
+    for (int account = 0; account < accounts; ++account)
+        processes.push_back(startAs(5000 + account, 5000 + account, [&] {
+            for (int i = 0; i < texts; ++i) table.Translate(fmt::format("{}.{}", account, i));
+        }));
+    for (const pid_t process : processes) expectDone(process);
+    EXPECT_EQ(ReadTextLines(languages / "DevMessages.rus").lines.size(), accounts * texts);
 }
 
 TEST_F(LearnedTexts, StayInMemoryWithoutTheFolder) {

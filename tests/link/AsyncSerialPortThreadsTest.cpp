@@ -1,11 +1,11 @@
 // The serial port of simple devices, which tells by itself what arrives.
 
+#include <gtest/gtest.h>
+
 #include <atomic>
 #include <chrono>
 #include <system_error>
 #include <thread>
-
-#include <gtest/gtest.h>
 
 #include "DeviceEnd.h"
 #include "TestFolder.h"

@@ -4,12 +4,9 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include <mutex>
-
 #include "TestFolder.h"
 #include "foundation/DriverError.h"
 #include "link/LogicDevices.h"
-#include "platform/NamedLock.h"
 
 using namespace talvex;
 using testing::ElementsAre;
@@ -228,6 +225,35 @@ TEST_F(LogicDevices, DeletingFindsADeviceThatAnotherProcessHasMoved) {
     EXPECT_THAT(storedNames(), ElementsAre("C"));
 }
 
+TEST_F(LogicDevices, SavingKeepsWhatOthersHaveMadeOfTheList) {
+    storeThree();
+    devices.Load(user);
+    TLogicDevices other;
+    other.Load(user);
+    other.FLDNumber = 1;
+    other.GetParamLD();
+    other.FLDName = "A2";
+    other.FLDTCPPort = 7001;
+    other.SetParamLD();
+    add(other, "D");
+    other.Save(user);
+
+    devices.FLDNumber = 2;
+    devices.GetParamLD();
+    devices.FLDTCPPort = 7002;
+    devices.SetParamLD();
+    add(devices, "E");
+    EXPECT_EQ(devices.FLDNumber, 4);
+    devices.Save(user);
+    EXPECT_EQ(devices.FLDNumber, 5) << "4 is D";
+    devices.Save(user);
+    EXPECT_THAT(storedNames(), ElementsAre("A2", "B", "C", "D", "E"));
+    other.Load(user);
+    EXPECT_EQ(other.Items(0).FLDTCPPort, 7001);
+    EXPECT_EQ(other.Items(1).FLDTCPPort, 7002);
+    EXPECT_EQ(other.FActiveLDNumber, 5);
+}
+
 TEST_F(LogicDevices, TwoProcessesAtOnceLoseAndReviveNothing) {
     constexpr int rounds = 30;
     {
@@ -238,8 +264,6 @@ TEST_F(LogicDevices, TwoProcessesAtOnceLoseAndReviveNothing) {
     for (const std::string process : {"p", "q"}) {
         if (fork()) continue;
         for (int i = 0; i < rounds; ++i) {
-            NamedLock lock("FiscalPrinterRegistryLock");
-            const std::lock_guard guard(lock);
             TLogicDevices list;
             list.Load(user);
             add(list, process + std::to_string(i));

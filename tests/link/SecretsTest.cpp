@@ -34,6 +34,12 @@ TEST(Secrets, StayOutOfTheLog) {
     } cases[] = {
         {Protocol::Standard, "13 A1 8F A3 A4 01", "-> 02 06 13 * * * * 01 *\r\n"},
         {Protocol::Standard, "FE E9 A1 A3 A4", "-> 02 05 FE E9\r\n"},
+        {Protocol::Standard, "65 A1 8F A3 A4 A1 A3 A4 8F 07",
+         "-> 02 0A 65 * * * * * * * * 07 *\r\n"},
+        {Protocol::Standard, "0D A1 8F A3 A4 A1 A3 A4 8F 07",
+         "-> 02 0A 0D * * * * * * * * 07 *\r\n"},
+        {Protocol::Standard, "EC A1 8F A3 A4 A1 A3 A4", "-> 02 08 EC * * * * * * * *\r\n"},
+        {Protocol::Standard, "FE 0C A1 A3 A4", "-> 02 05 FE 0C\r\n"},
         {Protocol::Standard, "FF 0A A1 8F A3 A4", "-> 02 06 FF 0A * * * * *\r\n"},
         {Protocol::Second, "13 A1 8F A3 A4 9F", "-> 8F 08 00 01 00 13 * * * * 9F 83 * *\r\n"},
         {Protocol::Second, "FE E9 A1 A3 A4", "-> 8F 07 00 01 00 FE E9\r\n"},

@@ -9,6 +9,7 @@
 #include <thread>
 
 #include "TestFolder.h"
+#include "platform/AppendFile.h"
 #include "platform/NamedLock.h"
 #include "platform/SettingsStore.h"
 
@@ -96,6 +97,10 @@ TEST(SettingsStore, LosesNothingWhenAWriterIsKilledAgainAndAgain) {
         EXPECT_THAT(root.get<std::int32_t>(std::to_string(i)),
                     testing::Optional(testing::AnyOf(stored[i].load(), stored[i] + 1)));
     }
+    changeSettings(SettingsRoot::User, [](SettingsKey&) {});
+    for (const auto& entry : std::filesystem::directory_iterator(userDataFolder()))
+        EXPECT_THAT(entry.path().filename().string(),
+                    testing::AnyOf("settings.json", "settings.json.lock"));
 }
 
 TEST(SettingsStore, AChangeWithinAChangeIsNotLost) {
@@ -112,10 +117,48 @@ TEST(SettingsStore, KeepsADamagedFileBeside) {
     const TestFolder folder;
     const Path file = userDataFolder() / "settings.json";
     std::ofstream(file) << "{ half";
-    EXPECT_THROW(readSettings(SettingsRoot::User), std::runtime_error);
+    EXPECT_THAT([] { readSettings(SettingsRoot::User); },
+                testing::ThrowsMessage<std::runtime_error>(testing::HasSubstr(file.string())));
     changeSettings(SettingsRoot::User, [](SettingsKey& root) { root.values["a"] = 1; });
     EXPECT_EQ(readSettings(SettingsRoot::User).get<std::int32_t>("a"), 1);
-    EXPECT_TRUE(std::filesystem::exists(file.string() + ".damaged"));
+    EXPECT_EQ(charactersOf(readFile(file.string() + ".damaged")), "{ half");
+}
+
+TEST(SettingsStore, IsEmptyBelowWhatIsNoFolder) {
+    setenv("TALVEX_USER_DATA", "/dev/null/.config", 1);
+    EXPECT_TRUE(readSettings(SettingsRoot::User).keys.empty());
+    EXPECT_THROW(changeSettings(SettingsRoot::User, [](SettingsKey&) {}), std::system_error);
+}
+
+TEST(SettingsStore, ClassesAreForEverybodyWhateverTheUmask) {
+    const TestFolder folder;
+    const mode_t before = umask(0077);
+    changeSettings(SettingsRoot::MachineClasses, [](SettingsKey&) {});
+    umask(before);
+    const auto readers = std::filesystem::perms(0044);
+    for (const Path& path : {commonDataFolder(), commonDataFolder() / "classes.json"})
+        EXPECT_EQ(std::filesystem::status(path).permissions() & readers, readers) << path;
+}
+
+TEST(Files, APipeHoldsNobodyUp) {
+    const TestFolder folder;
+    const Path pipe = folder.path() / "pipe";
+    ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+    EXPECT_THROW(readFile(pipe), std::system_error);
+    EXPECT_FALSE(AppendFile().open(pipe));
+}
+
+TEST(Files, LinksInSharedFoldersAreNotFollowed) {
+    const TestFolder folder;
+    const Path shared = folder.path() / "shared", target = folder.path() / "target";
+    std::ofstream(target) << "mine";
+    std::filesystem::create_directory(shared);
+    std::filesystem::create_symlink(target, shared / "a.log");
+    std::filesystem::create_symlink(target, shared / "a.lock");
+    EXPECT_TRUE(AppendFile().open(shared / "a.log")) << "in a folder of one's own";
+    std::filesystem::permissions(shared, std::filesystem::perms(0777));
+    EXPECT_FALSE(AppendFile().open(shared / "a.log"));
+    EXPECT_THROW(NamedLock::besideFile(shared / "a").lock(), std::system_error);
 }
 
 TEST(NamedLock, IsFreeAgainWhenItsHolderIsKilled) {

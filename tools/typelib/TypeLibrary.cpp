@@ -73,8 +73,7 @@ void applyWord(Member& member, const std::string& word) {
         member.pending = true;
     } else if (word == "window") {
         member.window = true;
-    } else if (word == "secret" || word == "field" || word == "nameonly" || word == "nolog" ||
-               word == "unsigned") {
+    } else if (word == "secret" || word == "nameonly" || word == "nolog" || word == "unsigned") {
         member.shown = word;
     } else {
         throw std::runtime_error("unknown word " + word);

@@ -8,6 +8,7 @@
 #include <fstream>
 #include <iostream>
 #include <map>
+#include <set>
 #include <sstream>
 #include <stdexcept>
 
@@ -70,33 +71,54 @@ std::vector<Entry> entriesOf(const Member& m) {
     return entries;
 }
 
+void writeEnum(std::ostream& out, const Enum& e) {
+    out << "\n";
+    if (!e.help.empty()) out << "// " << e.help << "\n";
+    out << "typedef enum " << e.name << " TALVEX_TYPED(LONG) {\n";
+    for (const EnumValue& v : e.values)
+        out << "    " << v.name << " = " << v.value << ","
+            << (v.help.empty() ? "" : "  // " + v.help) << "\n";
+    out << "} " << e.name << ";\n";
+}
+
+void writeClass(std::ostream& out, const Interface& i) {
+    out << "\nstruct " << i.name << " : " << i.parent << " {\n";
+    for (const Member& m : i.members)
+        for (const Entry& e : entriesOf(m))
+            out << "    virtual HRESULT " << e.name << "(" << e.parameter << ") = 0;\n";
+    out << "};\n";
+}
+
+// C has no inheritance, so the newest interface gets the entries of all.
+void writeTable(std::ostream& out, const std::vector<Interface>& chain) {
+    const std::string& name = chain.back().name;
+    out << "\ntypedef struct " << name << " " << name << ";\nstruct " << name
+        << "Vtbl {\n    TALVEX_DISPATCH(" << name << ")\n";
+    for (const Interface& i : chain)
+        for (const Member& m : i.members)
+            for (const Entry& e : entriesOf(m))
+                out << "    HRESULT (*" << e.name << ")(" << name << "* self, " << e.parameter
+                    << ");\n";
+    out << "};\nstruct " << name << " {\n    const struct " << name << "Vtbl* lpVtbl;\n};\n";
+}
+
 std::string header(const TypeLibrary& library) {
     std::ostringstream out;
     out << "// " << library.help << " " << library.version
-        << ": the automation interface of the driver.\n"
+        << ": the automation interface of the driver, for C++ and C.\n"
            "// Written by the build from the type-library source; changes belong there.\n"
-           "#pragma once\n\n#include <talvex/automation.h>\n\nnamespace talvex {\n\n";
+           "#pragma once\n\n#include <talvex/automation.h>\n\n"
+           "#ifdef __cplusplus\nnamespace talvex {\n#endif\n\n";
     for (const Coclass& c : library.coclasses)
-        out << "inline constexpr CLSID CLSID_" << c.name << " = " << guid(c.id) << ";\n";
+        out << "TALVEX_CONSTANT CLSID CLSID_" << c.name << " = " << guid(c.id) << ";\n";
     for (const Interface& i : library.interfaces)
-        out << "inline constexpr IID IID_" << i.name << " = " << guid(i.id) << ";\n";
-    for (const Enum& e : library.enums) {
-        out << "\n";
-        if (!e.help.empty()) out << "// " << e.help << "\n";
-        out << "enum " << e.name << " : LONG {\n";
-        for (const EnumValue& v : e.values)
-            out << "    " << v.name << " = " << v.value << ","
-                << (v.help.empty() ? "" : "  // " + v.help) << "\n";
-        out << "};\n";
-    }
-    for (const Interface& i : library.interfaces) {
-        out << "\nstruct " << i.name << " : " << i.parent << " {\n";
-        for (const Member& m : i.members)
-            for (const Entry& e : entriesOf(m))
-                out << "    virtual HRESULT " << e.name << "(" << e.parameter << ") = 0;\n";
-        out << "};\n";
-    }
-    out << "\n}  // namespace talvex\n";
+        out << "TALVEX_CONSTANT IID IID_" << i.name << " = " << guid(i.id) << ";\n";
+    for (const Enum& e : library.enums) writeEnum(out, e);
+    out << "\n#ifdef __cplusplus\n";
+    for (const Interface& i : library.interfaces) writeClass(out, i);
+    out << "\n}  // namespace talvex\n#else\n";
+    writeTable(out, library.interfaces);
+    out << "#endif\n";
     return out.str();
 }
 
@@ -116,8 +138,11 @@ bool isFunction(const std::string& target) { return target.find("::") != std::st
 
 // "link.Timeout" names a member of the link settings, a plain name one of the driver object.
 std::string memberPointer(const std::string& target) {
-    static const std::map<std::string, std::string> owners = {
-        {"link", "TConnectionParams"}, {"device", "TLogicDevices"}, {"object", "TVXTalvex"}};
+    static const std::map<std::string, std::string> owners = {{"link", "TConnectionParams"},
+                                                              {"device", "TLogicDevices"},
+                                                              {"object", "TVXTalvex"},
+                                                              {"export", "TCashControl"},
+                                                              {"exportset", "TCashParam"}};
     if (isFunction(target)) return "&" + target;
     const std::size_t dot = target.find('.');
     if (dot == std::string::npos) return "&TFiscalPrinter::" + target;
@@ -129,9 +154,10 @@ std::string propertyNames(const TypeLibrary& library) {
     std::ostringstream out;
     for (const Interface& i : library.interfaces)
         for (const Member& m : i.members)
-            if (m.kind == Member::Kind::Property && !m.pending &&
-                m.read.find('.') == std::string::npos && !isFunction(m.read))
-                out << "add(\"" << m.name << "\", " << memberPointer(m.read) << ");\n";
+            if (m.kind == Member::Kind::Property && !m.pending)
+                for (const std::string& target : std::set{m.read, m.writable ? m.write : m.read})
+                    if (target.find('.') == std::string::npos && !isFunction(target))
+                        out << "add(\"" << m.name << "\", " << memberPointer(target) << ");\n";
     return out.str();
 }
 
@@ -152,7 +178,6 @@ std::string wrapper(const Entry& e) {
                                  : e.isWrite ? "set"
                                              : "get";
     static const std::map<std::string, std::string> ways = {{"secret", "Secret"},
-                                                            {"field", "FieldValue"},
                                                             {"nameonly", "NameOnly"},
                                                             {"unsigned", "Unsigned"},
                                                             {"nolog", "Nothing"}};

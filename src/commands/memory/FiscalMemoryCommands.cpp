@@ -52,7 +52,7 @@ int TFiscalPrinter::SetSerialNumber() {
     return guarded([this] {
         if (GetPrinterModel().GetCapFN()) {
             Check(Send(Cmd(0xFEF5)
-                           .CheckLength(SerialNumber, 0, length)
+                           .CheckLength(SerialNumber, 1, length)
                            .Text(AddLeadingZeros(SerialNumber, length), length)));
         } else {
             Check(Send(Cmd(0x60).Password().Digits(SerialNumber, eightDigits, 4)));

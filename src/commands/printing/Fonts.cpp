@@ -100,7 +100,8 @@ int TFiscalPrinter::ReadDefaultFont() {
     const Kept password(FPassw);
     FPassw = SysAdminPassword;
     try {
-        return defaultFont_ = static_cast<int>(ReadTableInt(table::Fonts, 1, 23));
+        const auto font = static_cast<int>(ReadTableInt(table::Fonts, 1, 23));
+        return defaultFont_ = std::max(font, firstFont);  // 0 is a setting that nobody has made
     } catch (const EDriverError& error) {
         // A register that refuses has no such setting; a broken link says nothing about it.
         if (error.ErrorCode() > 0) defaultFont_ = firstFont;

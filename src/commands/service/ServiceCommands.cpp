@@ -16,10 +16,17 @@ namespace talvex {
 namespace {
 
 constexpr std::size_t cardBlock = 128;
+constexpr std::size_t mostCardBlocks = 0x10000;  // each has a number of 16 bits
 
 // A file of this kind has at least this size; for a longer one the register needs an end mark.
 std::size_t usualSize(int kind) {
     return kind == ftLoader ? 28'672 : kind == ftFirmware ? 491'520 : 0;
+}
+
+// Sums may be counted in other units from now on, also when the answer got lost.
+int withNewMoneyUnits(TFiscalPrinter& printer, int code) {
+    printer.FECRFlagsValid = false, printer.FSummFactor = 0;
+    return code;
 }
 
 }  // namespace
@@ -28,17 +35,14 @@ int TFiscalPrinter::DampRequest() { return Send(Cmd(0x01).Password().Byte(Device
 int TFiscalPrinter::GetData() { return Send(Cmd(0x02).Password()); }
 int TFiscalPrinter::InterruptDataStream() { return Send(Cmd(0x03).Password()); }
 int TFiscalPrinter::Beep() { return Send(Cmd(0x13).Password()); }
-int TFiscalPrinter::ResetSettings() { return Send(Cmd(0x16)); }
+int TFiscalPrinter::ResetSettings() { return withNewMoneyUnits(*this, Send(Cmd(0x16))); }
 int TFiscalPrinter::Test() { return Send(Cmd(0x19).Password().Byte(RunningPeriod)); }
 int TFiscalPrinter::InterruptTest() { return Send(Cmd(0x2B).Password()); }
-int TFiscalPrinter::InitEEPROM() { return Send(Cmd(0xFF16)); }
-int TFiscalPrinter::RebootKKT() { return Send(Cmd(0xFEF3).Number(0, 4)); }
+int TFiscalPrinter::InitEEPROM() { return withNewMoneyUnits(*this, Send(Cmd(0xFF16))); }
+int TFiscalPrinter::RebootKKT() { return withNewMoneyUnits(*this, Send(Cmd(0xFEF3).Number(0, 4))); }
 
 int TFiscalPrinter::SetPointPosition() {
-    const int code = Send(Cmd(0x20).Password().Number(PointPosition, 1));
-    // Sums are counted in other units now.
-    if (code == result::Success) FECRFlagsValid = false, FSummFactor = 0;
-    return code;
+    return withNewMoneyUnits(*this, Send(Cmd(0x20).Password().Number(PointPosition, 1)));
 }
 
 int TFiscalPrinter::GetECRParams() {
@@ -83,7 +87,10 @@ int TFiscalPrinter::ExchangeBytes() {
 
 int TFiscalPrinter::LoadFileOnSDCard() try {
     const Bytes file = readFile(FileName);
-    if (file.size() < usualSize(FileType)) RaiseError(result::OtherFailure, "Invalid file size");
+    const bool needsEnd = usualSize(FileType) > 0 && file.size() > usualSize(FileType);
+    const std::size_t blocks = (file.size() + cardBlock - 1) / cardBlock + needsEnd;
+    if (file.size() < usualSize(FileType) || blocks > mostCardBlocks)
+        RaiseError(result::OtherFailure, "Invalid file size");
     int code = ClearResult();
     const auto load = [&](ByteView block) {
         BlockData = decode(block, AnsiPage);
@@ -97,7 +104,7 @@ int TFiscalPrinter::LoadFileOnSDCard() try {
         if (!load(block)) return code;
         left = left.subspan(block.size());
     }
-    if (usualSize(FileType) > 0 && file.size() > usualSize(FileType)) load({});
+    if (needsEnd) load({});
     return code;
 } catch (const std::exception& error) {
     return HandleException(error);

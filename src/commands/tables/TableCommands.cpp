@@ -119,6 +119,9 @@ int TFiscalPrinter::ReadTableByte(int table, int row, int field) {
 
 int TFiscalPrinter::WriteTable() {
     if (const int code = ReadFieldStruct()) return code;
+    // The properties do not log the value: a host may choose the table of passwords after it.
+    logger_.Debug("WriteTable T={}, R={}, F={}, V={}", TableNumber, RowNumber, FieldNumber,
+                  TableNumber == table::Passwords ? "***" : ValueOfFieldString);
     return WriteTable2();
 }
 
@@ -169,10 +172,7 @@ std::int64_t TFiscalPrinter::GetValueOfFieldInteger64() const {
 }
 
 std::int32_t TFiscalPrinter::Get_ValueOfFieldInteger() const {
-    const auto value = static_cast<std::int32_t>(GetValueOfFieldInteger64());
-    logger_.Debug("ValueOfFieldInteger = {}",
-                  TableNumber == table::Passwords ? "***" : std::to_string(value));
-    return value;
+    return static_cast<std::int32_t>(GetValueOfFieldInteger64());
 }
 
 void TFiscalPrinter::Set_ValueOfFieldInteger(std::int32_t value) {

@@ -81,8 +81,6 @@ int TFiscalPrinter::WriteFields(const TPrinterTable& table) {
         if (code == result::Success && ValueOfFieldString == field.Value) continue;
         if (code == result::Success || isRefusal(code)) {
             ValueOfFieldString = field.Value;
-            logger_.Debug("WriteTable {}, {}, {}, {}", TableNumber, RowNumber, FieldNumber,
-                          TableNumber == table::Passwords ? "***" : field.Value);
             code = WriteTable();
         }
         if (isRefusal(code)) {

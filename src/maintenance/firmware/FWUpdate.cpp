@@ -56,8 +56,9 @@ void TFWUpdate::Execute(const TFirmwarePart& part) {
         warn();
         savesTables_ = part.SaveTables;
         // Only one line of firmware keeps its tables by itself.
-        if (driver_.GetECRStatus() == result::Success && !driver_.FECRSoftVersion.starts_with("D"))
-            savesTables_ = true;
+        driver_.Check(driver_.GetECRStatus());
+        if (!driver_.FECRSoftVersion.starts_with("D")) savesTables_ = true;
+        countsHundredths_ = driver_.PointPosition;
         if (savesTables_) saveTables();
         if (savesCash()) saveCash();
     }
@@ -134,6 +135,14 @@ void TFWUpdate::restoreCash() {
     driver_.Check(driver_.letPrinterFinish());
 }
 
+// A reset leaves registers counting whole roubles.
+void TFWUpdate::restoreMoneyUnit() {
+    driver_.Check(driver_.GetECRStatus());
+    if (driver_.PointPosition == countsHundredths_) return;
+    driver_.PointPosition = countsHundredths_;
+    driver_.Check(driver_.SetPointPosition());
+}
+
 void TFWUpdate::reboot() {
     order_.ShowStatus("Обновление прошивки: Перезагрузка");
     driver_.Check(driver_.RebootKKT());
@@ -146,6 +155,7 @@ void TFWUpdate::restore() {
     order_.ShowStatus("Обновление прошивки: Перезагрузка");
     Delay(pauseAfterWrite());
     find();
+    if (!isError123_) insist([this] { restoreMoneyUnit(); });
     const bool hasTables = !isError123_ && savesTables_;
     if (hasTables) insist([this] { restoreTables(); });
     if (hasTables || alwaysReboots()) {

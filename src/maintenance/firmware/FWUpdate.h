@@ -83,6 +83,7 @@ class TFWUpdate {
     void saveCash();
     void restoreCash();
     Currency cash();
+    void restoreMoneyUnit();
     void restore();
     void reboot();
     void print(const std::string& text);
@@ -103,6 +104,7 @@ class TFWUpdate {
     bool savesTables_ = false;
     Path tables_;
     Currency cash_{};
+    bool countsHundredths_ = true;
     bool isError123_ = false;  // the register works, but not its fiscal part
     bool isReset_ = false;     // it has the passwords with which it left the factory
     bool isWritten_ = false;

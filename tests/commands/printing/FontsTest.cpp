@@ -44,6 +44,11 @@ TEST_F(Fonts, LineLengthOfASilentRegisterIsAnError) {
 }
 
 TEST_F(Fonts, DefaultFontIsASetting) {
+    for (const auto& [setting, font] : {std::pair{"1F 00 02", 2}, {"1F 00 00", 1}}) {
+        device.answer("1F 1D000000 08 0100 17", setting);
+        EXPECT_EQ(printer.ReadDefaultFont(), font);
+        printer.Disconnect();
+    }
     device.answer("2E", "2E 5E");
     EXPECT_EQ(printer.ReadDefaultFont(), 1) << "the register has no such setting";
     sent();

@@ -123,8 +123,11 @@ TEST_F(Service, WholeFileReachesTheMemoryCard) {
                   blocks);
         EXPECT_THAT(commands.back(), testing::StartsWith(std::string("FF 4E 1E 00 00 00") + last));
     }
-    replaceFile(printer.FileName, Bytes(28671));
-    EXPECT_EQ(printer.LoadFileOnSDCard(), -8);
+    // Too short, and without a number for the end mark.
+    for (const std::size_t size : {28'671, 128 * 65'536}) {
+        replaceFile(printer.FileName, Bytes(size));
+        EXPECT_EQ(printer.LoadFileOnSDCard(), -8);
+    }
     EXPECT_THAT(sent(), IsEmpty());
 }
 

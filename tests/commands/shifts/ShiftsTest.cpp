@@ -15,13 +15,15 @@ struct Bridge : IBridgeEvents {
     std::vector<std::string> events;
     bool fails = false;
 
+    bool IsSubscribed(const std::string&) override { return true; }
+    void CommandFailed(const std::string&, int, const std::string&) override {}
+    void CodeSent(const std::string&, const TimcDataOnline&) override {}
+    void ReceiptClosed(const std::string&, int, const std::vector<TexKi>&) override {}
     void ShiftOpened(const std::string& number) override { note("opened " + number); }
     void ShiftClosed(const std::string& number) override { note("closed " + number); }
     void CashierNamed(const std::string& number, const std::string& name) override {
         note(name + " at " + number);
     }
-    void UpdateStarts() override {}
-    void UpdateEnded() override {}
     void note(const std::string& event) {
         events.push_back(event);
         if (fails) throw std::runtime_error("no bridge");

@@ -15,6 +15,8 @@ enum class Refusal : std::uint8_t {
     OtherStorageState = 0x02,
     NoDocument = 0x08,
     NotAsRegistered = 0x19,
+    NoData = 0x19,  // in the fiscal memory of older registers
+    TooOftenFiscalized = 0x1A,
     BadDate = 0x22,
     Parameters = 0x33,
     ParametersHere = 0x36,  // right for other registers
@@ -47,8 +49,13 @@ enum class Refusal : std::uint8_t {
     NegativeSurcharges = 0x8C,
     NegativeDiscounts = 0x8D,
     ZeroTotal = 0x8E,
+    JournalState = 0xA3,
+    NoJournalData = 0xA9,
     AwaitingDate = 0xC0,
+    NothingForSheet = 0xC5,
+    NoSheet = 0xC6,
     FieldLockedNow = 0xC7,
+    UnknownWare = 0xD3,
 };
 
 // What a command carries after its code and password, taken from front to back.
@@ -99,8 +106,14 @@ std::span<const Command> statusCommands();
 std::span<const Command> shiftCommands();
 std::span<const Command> receiptCommands();
 std::span<const Command> printCommands();
+std::span<const Command> graphicsCommands();
 std::span<const Command> registrationCommands();
 std::span<const Command> archiveCommands();
 std::span<const Command> fiscalCommands();
+std::span<const Command> markingCommands();
+// Of older registers
+std::span<const Command> memoryCommands();
+std::span<const Command> journalCommands();
+std::span<const Command> sheetCommands();
 
 }  // namespace emulator

@@ -72,6 +72,12 @@ int Counters::payment(Kind kind, int type) {
     return paymentInReceipt(kind, type) + (type < 5 ? 121 : 48);
 }
 
+std::int64_t Counters::turnover(Kind kind) const {
+    std::int64_t total = 0;
+    for (int type = 1; type <= 16; ++type) total += money(payment(kind, type));
+    return total;
+}
+
 void Counters::openShift(int number) {
     ++money_[always];
     money_[inShift] = number;

@@ -22,6 +22,7 @@ class Counters {
     int operations(int number) const { return static_cast<int>(valueIn(operations_, number)); }
     void add(int number, std::int64_t sum) { money_[number] += sum; }
     void count(int number) { ++operations_[number]; }
+    void setOperations(int number, int value) { operations_[number] = value; }
 
     void openShift(int number);
     void openReceipt();  // clears what is kept for each receipt
@@ -37,6 +38,7 @@ class Counters {
     void clearUnsent();
     std::int64_t settledBefore(Kind kind) const;  // in closed shifts
 
+    std::int64_t turnover(Kind kind) const;  // of the shift
     static int payment(Kind kind,
                        int type);  // what the shift was paid with: 1 is cash, 16 the last
 

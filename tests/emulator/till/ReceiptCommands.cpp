@@ -1,3 +1,5 @@
+#include <cstdlib>
+
 #include "emulator/till/Sales.h"
 
 namespace emulator {
@@ -13,76 +15,83 @@ int taxIn(Fields& fields) {
     return tax == 0 ? 4 : tax;
 }
 
-Item itemIn(Fields& fields) {
+Item itemIn(const State& state, Fields& fields) {
     Item item;
     item.quantity = static_cast<std::int64_t>(fields.number(5)) * 1000;
-    item.price = static_cast<std::int64_t>(fields.number(5));
+    item.price = state.sumIn(fields);
     item.sum = portion(item.price, item.quantity, quantityUnit);
-    // Department 0 is the first one.
+    // Department 0 is the first one, and this one that of the ware whose code stands in the text.
+    constexpr int departmentOfWare = 0xFF;
     item.department = std::max(1, static_cast<int>(fields.number(1)));
     item.tax = taxIn(fields);
     item.name = fields.text(fields.left());
+    if (state.older.model != Model::Varnok || item.department != departmentOfWare) return item;
+    const auto ware = state.older.wares.find(std::atoi(item.name.c_str()));
+    if (ware == state.older.wares.end()) throw Refusal::UnknownWare;
+    item.department = ware->second.department;
+    item.name = ware->second.name;
     return item;
 }
 
 template <Kind kind>
 void registerItem(State& state, Fields& fields, Bytes&) {
-    sell(state, kind, itemIn(fields));
+    sell(state, kind, itemIn(state, fields));
 }
 
 void takeItemBack(State& state, Fields& fields, Bytes&) {
-    Item item = itemIn(fields);
+    Item item = itemIn(state, fields);
     item.sum = state.receipt->takeBack(item);
     state.counters.addItem(state.receipt->kind, item, -1);
     state.tape.line(item.name);
     state.tape.ends("СТОРНО", "=" + amount(-item.sum));
 }
 
-std::int64_t adjustmentIn(Fields& fields) {
-    const auto sum = static_cast<std::int64_t>(fields.number(5));
+std::int64_t adjustmentIn(const State& state, Fields& fields) {
+    const std::int64_t sum = state.sumIn(fields);
     taxIn(fields);  // shared out among the items, and taxed with them
     return sum;
 }
 
 void discount(State& state, Fields& fields, Bytes&) {
-    const std::int64_t sum = adjustmentIn(fields);
+    const std::int64_t sum = adjustmentIn(state, fields);
     state.receipt->discount(sum);
     state.counters.addDiscount(state.receipt->kind, sum);
     state.tape.ends("СКИДКА", "=" + amount(sum));
 }
 
 void surcharge(State& state, Fields& fields, Bytes&) {
-    const std::int64_t sum = adjustmentIn(fields);
+    const std::int64_t sum = adjustmentIn(state, fields);
     state.receipt->surcharge(sum);
     state.counters.addSurcharge(state.receipt->kind, sum);
     state.tape.ends("НАДБАВКА", "=" + amount(sum));
 }
 
 void takeDiscountBack(State& state, Fields& fields, Bytes&) {
-    const std::int64_t sum = adjustmentIn(fields);
+    const std::int64_t sum = adjustmentIn(state, fields);
     state.receipt->takeBackDiscount(sum);
     state.counters.addDiscount(state.receipt->kind, sum, -1);
     state.tape.ends("СТОРНО СКИДКИ", "=" + amount(sum));
 }
 
 void takeSurchargeBack(State& state, Fields& fields, Bytes&) {
-    const std::int64_t sum = adjustmentIn(fields);
+    const std::int64_t sum = adjustmentIn(state, fields);
     state.receipt->takeBackSurcharge(sum);
     state.counters.addSurcharge(state.receipt->kind, sum, -1);
     state.tape.ends("СТОРНО НАДБАВКИ", "=" + amount(sum));
 }
 
-void subtotal(State& state, Fields&, Bytes& answer) { append(answer, state.receipt->total(), 5); }
+void subtotal(State& state, Fields&, Bytes& answer) {
+    state.appendSum(answer, state.receipt->total(), 5);
+}
 
 template <int sums>
 void close(State& state, Fields& fields, Bytes& answer) {
     Payment payment;
-    for (int type = 0; type < sums; ++type)
-        payment.sums[type] = static_cast<std::int64_t>(fields.number(5));
+    for (int type = 0; type < sums; ++type) payment.sums[type] = state.sumIn(fields);
     const auto percent = static_cast<std::int16_t>(fields.number(2));  // in hundredths
     payment.discount = portion(state.receipt->total(), percent, 10'000);
     taxIn(fields);
-    append(answer, closeReceipt(state, payment, fields.text(fields.left())).change, 5);
+    state.appendSum(answer, closeReceipt(state, payment, fields.text(fields.left())).change, 5);
 }
 
 void open(State& state, Fields& fields, Bytes&) {
@@ -115,12 +124,12 @@ void moveCash(State& state, Bytes& answer, const char* title, std::int64_t sum, 
 }
 
 void cashIn(State& state, Fields& fields, Bytes& answer) {
-    moveCash(state, answer, "ВНЕСЕНИЕ", static_cast<std::int64_t>(fields.number(5)),
-             Counters::cashIn, Counters::cashIns, Counters::cashInNumber);
+    moveCash(state, answer, "ВНЕСЕНИЕ", state.sumIn(fields), Counters::cashIn, Counters::cashIns,
+             Counters::cashInNumber);
 }
 
 void cashOut(State& state, Fields& fields, Bytes& answer) {
-    const auto sum = static_cast<std::int64_t>(fields.number(5));
+    const std::int64_t sum = state.sumIn(fields);
     if (sum > state.counters.money(Counters::cash)) throw Refusal::TooLittleCash;
     moveCash(state, answer, "ВЫПЛАТА", -sum, Counters::cashOut, Counters::cashOuts,
              Counters::cashOutNumber);

@@ -11,12 +11,9 @@ void printTotals(State& state) {
                                      "ВОЗВРАТОВ РАСХОДА"};
     const Counters& counters = state.counters;
     for (int kind = 0; kind < 4; ++kind) {
-        std::int64_t total = 0;
-        for (int type = 1; type <= 16; ++type)
-            total += counters.money(Counters::payment(static_cast<Kind>(kind), type));
         const int receipts = counters.operations(Counters::receipts + kind);
         state.tape.ends(std::string(names[kind]) + " " + std::to_string(receipts),
-                        "=" + amount(total));
+                        "=" + amount(counters.turnover(static_cast<Kind>(kind))));
     }
     state.tape.ends("ВНЕСЕНИЙ", "=" + amount(counters.money(Counters::cashIn)));
     state.tape.ends("ВЫПЛАТ", "=" + amount(counters.money(Counters::cashOut)));
@@ -57,6 +54,10 @@ void closeShift(State& state, Fields&, Bytes&) {
     state.beginDocument("ЗАКРЫТИЕ СМЕНЫ " + std::to_string(state.shift.number));
     printTotals(state);
     state.endDocument(signShift(state, Form::ShiftClosing));
+    ShiftRecord record = {.number = state.shift.number, .time = state.clock, .totals = {}};
+    for (int kind = 0; kind < 4; ++kind)
+        record.totals[kind] = state.counters.turnover(static_cast<Kind>(kind));
+    state.older.shifts.push_back(record);
     state.counters.closeShift();
     state.shift.open = false;
 }

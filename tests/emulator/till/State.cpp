@@ -21,6 +21,14 @@ int State::mode() const {
     return shiftTooLong() ? 3 : 2;
 }
 
+std::int64_t State::sumIn(Fields& fields) const {
+    return static_cast<std::int64_t>(fields.number(5)) * unit;
+}
+
+void State::appendSum(Bytes& answer, std::int64_t kopecks, int width) const {
+    append(answer, static_cast<std::uint64_t>(kopecks / unit), width);
+}
+
 void State::beginDocument(const std::string& title) {
     tape.begin(tables.number(Tables::format, 1, noPrinting) != 0);
     for (const int row : {12, 13, 14}) {

@@ -3,10 +3,13 @@
 
 #include <map>
 #include <optional>
+#include <set>
 
 #include "emulator/till/Authorization.h"
 #include "emulator/till/Clock.h"
 #include "emulator/till/Counters.h"
+#include "emulator/till/Graphics.h"
+#include "emulator/till/Older.h"
 #include "emulator/till/Storage.h"
 #include "emulator/till/Tape.h"
 
@@ -17,6 +20,13 @@ struct Shift {
     int number = 0;  // the last one when none is open
     Clock openedAt{};
     int receipts = 0;
+};
+
+struct Marking {
+    std::optional<Bytes> awaiting{};  // a checked code, until the host accepts or declines it
+    std::set<Bytes> accepted{};
+    std::map<std::uint32_t, Bytes> notifications{};  // of sold codes, by the receipt's number
+    std::optional<std::size_t> reading{};            // from where in the first of them
 };
 
 struct State {
@@ -31,15 +41,21 @@ struct State {
     Tables tables;
     Counters counters;
     Tape tape;
+    Graphics graphics;
     Storage storage;
+    Older older;
+    int unit = 1;  // kopecks that count as one in the sums of commands and answers
     bool keepsSending = false;
     Shift shift;
     std::optional<Receipt> receipt;
     bool textDocument = false;
+    Marking marking;
     std::map<int, Bytes> loaded;  // in blocks, by their type, for the command that needs them
 
     bool shiftTooLong() const;  // 24 hours
     int mode() const;           // as the status tells it
+    std::int64_t sumIn(Fields& fields) const;
+    void appendSum(Bytes& answer, std::int64_t kopecks, int width) const;
 
     void beginDocument(const std::string& title);
     int endDocument();  // gives its number

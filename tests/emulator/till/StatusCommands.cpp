@@ -1,15 +1,23 @@
+#include <utility>
+
 #include "emulator/till/State.h"
 
 namespace emulator {
 
 namespace {
 
-// Two ribbons with their sensors and levers, and money counted in hundredths.
-constexpr int flags = 0x03D3, receiptPaper = 0x0082;
+// Two ribbons with their sensors and levers.
+constexpr int flags = 0x03C3, receiptPaper = 0x0082;
+constexpr int sheetMoves = 0x0004, sheetIsPresent = 0x0008, inHundredths = 0x0010;
 
-void appendFlagsAndMode(const State& state, Bytes& answer) {
+void appendFlagsAndMode(State& state, Bytes& answer) {
     const Tape& tape = state.tape;
-    append(answer, flags & (tape.paper() == Tape::Paper::Ended ? ~receiptPaper : ~0), 2);
+    SheetPrinter& sheet = state.older.sheet;
+    append(answer,
+           (tape.paper() == Tape::Paper::Ended ? flags & ~receiptPaper : flags) |
+               (std::exchange(sheet.moving, false) ? sheetMoves : 0) |
+               (sheet.present ? sheetIsPresent : 0) | (state.unit == 1 ? inHundredths : 0),
+           2);
     append(answer, state.mode(), 1);
     const int waiting = tape.paper() == Tape::Paper::Ended      ? 2
                         : tape.paper() == Tape::Paper::Replaced ? 3
@@ -42,17 +50,24 @@ void fullStatus(State& state, Fields&, Bytes& answer) {
     append(answer, fromHex("00 08 01 05"));
     const std::string taxpayer = state.tables.text(Tables::storage, 1, 2);
     append(answer, taxpayer.empty() ? 0 : std::stoull(taxpayer), 6);
+    if (state.older.model > Model::Plain) append(answer, 0, 2);  // what such a model adds
     state.tape.poll();
 }
 
 void moneyRegister(State& state, Fields& fields, Bytes& answer) {
     const int number = static_cast<int>(fields.number(static_cast<int>(fields.left())));
     if (number > 255 && (number < 4096 || number > 4522)) throw Refusal::Parameters;
-    append(answer, state.counters.money(number), 6);
+    state.appendSum(answer, state.counters.money(number), 6);
 }
 
 void operationRegister(State& state, Fields& fields, Bytes& answer) {
     append(answer, state.counters.operations(static_cast<int>(fields.number(1))), 2);
+}
+
+constexpr int hundredths = 1, wholeRoubles = 100;  // in kopecks
+
+void setDecimalPoint(State& state, Fields& fields, Bytes&) {
+    state.unit = fields.number(1) ? hundredths : wholeRoubles;
 }
 
 std::chrono::sys_days dateIn(Fields& fields) {
@@ -82,11 +97,11 @@ void confirmDate(State& state, Fields& fields, Bytes&) {
     state.unconfirmedDate.reset();
 }
 
-// Passwords, settings and the date are gone.
+// Passwords and settings are gone, and the date with a lost memory.
 void resetMemory(State& state, Fields&, Bytes&) {
-    state.lostMemory = 0;
     state.tables.reset();
-    state.unconfirmedDate = std::chrono::sys_days();
+    state.unit = wholeRoubles;
+    if (std::exchange(state.lostMemory, 0)) state.unconfirmedDate = std::chrono::sys_days();
 }
 
 constexpr Command commands[] = {
@@ -95,6 +110,7 @@ constexpr Command commands[] = {
     {0x16, 0, 0, Question | NoPassword | NoOperator, resetMemory},
     {0x1A, 1, 2, Question, moneyRegister},
     {0x1B, 1, 1, Question, operationRegister},
+    {0x20, 1, 1, ClosedShift | NoOperator, setDecimalPoint},
     {0x21, 3, 3, ClosedShift | NoOperator, setTime},
     {0x22, 3, 3, Question | ClosedShift | NoOperator, setDate},
     {0x23, 3, 3, Question | NoOperator, confirmDate},

@@ -27,6 +27,26 @@ void Tape::line(const std::string& text) {
     }
     document_ += printed + "\n";
     text_ += printed + "\n";
+    dots_.append(textHeight * widthInDots, '\xFF');
+}
+
+// What does not fit on the paper is lost.
+void Tape::picture(const std::vector<std::vector<bool>>& lines) {
+    line("[" + std::to_string(lines.size()) + "]");
+    for (const std::vector<bool>& dots : lines)
+        for (std::size_t x = 0; x < widthInDots; ++x)
+            dots_ += x < dots.size() && dots[x] ? '\0' : '\xFF';
+}
+
+std::string Tape::picture() const {
+    const std::size_t height = dots_.size() / widthInDots + textHeight;
+    return "P5 " + std::to_string(widthInDots) + " " + std::to_string(height) + " 255\n" + dots_ +
+           std::string(textHeight * widthInDots, '\xFF');
+}
+
+void Tape::clear() {
+    text_.clear();
+    dots_.clear();
 }
 
 void Tape::middle(const std::string& text) {

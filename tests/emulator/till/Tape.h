@@ -1,8 +1,9 @@
-// The paper: what has been printed, as text of 32 columns, and how printing goes on.
+// The paper: what has been printed, as text of 32 columns and as dots, and how printing goes on.
 #pragma once
 
 #include <cstdint>
 #include <string>
+#include <vector>
 
 namespace emulator {
 
@@ -16,6 +17,7 @@ class Tape {
     void middle(const std::string& text);
     void ends(const std::string& left, const std::string& right);
     void feed(int lines);
+    void picture(const std::vector<std::vector<bool>>& lines);
 
     // A document begins after the last cut. A silent one leaves no trace.
     void begin(bool silent);
@@ -36,10 +38,14 @@ class Tape {
     Paper paper() const { return paper_; }
 
     const std::string& text() const { return text_; }
-    void clear() { text_.clear(); }
+    std::string picture() const;  // a PGM file, where lines of text are white
+    void clear();
 
   private:
+    static constexpr std::size_t widthInDots = 384, textHeight = 24;
+
     std::string text_;
+    std::string dots_;  // a byte for each
     std::string document_, last_;
     bool silent_ = false;
     int polls_ = 0, left_ = 0;

@@ -8,14 +8,24 @@ namespace emulator {
 
 namespace {
 
-const Command* find(int code) {
-    for (const auto& family :
-         {tableCommands(), statusCommands(), shiftCommands(), receiptCommands(), printCommands(),
-          registrationCommands(), archiveCommands(), fiscalCommands(), keyCommands()}) {
+const Command* find(int code, Model model) {
+    std::vector<std::span<const Command>> families = {
+        tableCommands(),  statusCommands(),   shiftCommands(),        receiptCommands(),
+        printCommands(),  graphicsCommands(), registrationCommands(), archiveCommands(),
+        fiscalCommands(), markingCommands(), keyCommands()};
+    if (model != Model::Storage)
+        families.insert(families.end(), {memoryCommands(), journalCommands(), sheetCommands()});
+    for (const auto& family : families) {
         const auto found = std::ranges::find(family, code, &Command::code);
         if (found != family.end()) return &*found;
     }
     return nullptr;
+}
+
+// A printer for single sheets, no fiscal storage, and what else tells older registers apart.
+const char* abilitiesOf(Model model) {
+    constexpr const char* bits[] = {nullptr, "21 0C 10 00", "A1 0C 10 00", "21 0C 50 00"};
+    return bits[static_cast<int>(model)];
 }
 
 // What keeps the register from doing a command at all, whatever it carries.
@@ -42,7 +52,12 @@ void check(const State& state, unsigned rules) {
 
 }  // namespace
 
-Till::Till(Register& device) : device_(device) {
+Till::Till(Register& device, Model model) : device_(device) {
+    state_.older.model = model;
+    if (const char* abilities = abilitiesOf(model))
+        device_.answer("F7 01",
+                       "F7 00 FF 11 " + std::string(abilities) +
+                           " 00 00 0C 18 01 0C 10 10 00 1E 00 00 00 1E 00 00 00 00 11 FF 00 28");
     signRegistration(state_, Form::Registration,
                      {.taxpayer = "7701234567", .number = "0000000001012345", .taxSystems = 0x3F});
     sendAll(state_);
@@ -79,6 +94,11 @@ void Till::loseMemory(int code) {
 int Till::operations(int number) const {
     const std::lock_guard guard(mutex_);
     return state_.counters.operations(number);
+}
+
+void Till::setOperations(int number, int value) {
+    const std::lock_guard guard(mutex_);
+    state_.counters.setOperations(number, value);
 }
 
 std::vector<Document> Till::documents() const {
@@ -118,6 +138,17 @@ std::string Till::key() const {
     return toHex(state_.authorization.key);
 }
 
+Bytes Till::messageForOperator() const {
+    const std::lock_guard guard(mutex_);
+    return state_.storage.message();
+}
+
+void Till::putOutPieces(std::size_t size, bool endsByEmptyPiece) {
+    const std::lock_guard guard(mutex_);
+    state_.storage.pieceSize = size;
+    state_.storage.endsByEmptyPiece = endsByEmptyPiece;
+}
+
 void Till::refuseTag(int number) {
     const std::lock_guard guard(mutex_);
     state_.storage.refuse(number);
@@ -133,6 +164,16 @@ void Till::replaceStorage() {
 std::string Till::tape() const {
     const std::lock_guard guard(mutex_);
     return state_.tape.text();
+}
+
+std::string Till::picture() const {
+    const std::lock_guard guard(mutex_);
+    return state_.tape.picture();
+}
+
+void Till::printLowestBitFirst() {
+    const std::lock_guard guard(mutex_);
+    state_.graphics.lowestBitFirst = true;
 }
 
 void Till::clearTape() {
@@ -155,6 +196,21 @@ void Till::loadPaper() {
     state_.tape.load();
 }
 
+std::string Till::sheet() const {
+    const std::lock_guard guard(mutex_);
+    return state_.older.sheet.tape.text();
+}
+
+void Till::insertSheet() {
+    const std::lock_guard guard(mutex_);
+    state_.older.sheet.present = true;
+}
+
+int Till::fiscalizations() const {
+    const std::lock_guard guard(mutex_);
+    return static_cast<int>(state_.older.fiscalizations.size());
+}
+
 void Till::setVersion(const std::string& version, int build) {
     const std::lock_guard guard(mutex_);
     state_.version = version;
@@ -174,7 +230,8 @@ void Till::passTime(std::chrono::seconds time) {
 std::optional<Bytes> Till::answer(const Bytes& command) {
     const std::lock_guard guard(mutex_);
     const bool isLong = command[0] >= 0xFE && command.size() > 1;
-    const Command* known = find(isLong ? command[0] << 8 | command[1] : command[0]);
+    const Command* known =
+        find(isLong ? command[0] << 8 | command[1] : command[0], state_.older.model);
     if (!known) return std::nullopt;
     const std::size_t codeSize = command[0] == 0xFF ? 2 : 1;  // in the answer
     Bytes answer(command.begin(), command.begin() + static_cast<std::ptrdiff_t>(codeSize));

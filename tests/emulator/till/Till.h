@@ -27,7 +27,7 @@ struct Document {
 
 class Till {
   public:
-    explicit Till(Register& device);
+    explicit Till(Register& device, Model model = Model::Storage);
     ~Till();
     Till(const Till&) = delete;
     Till& operator=(const Till&) = delete;
@@ -43,6 +43,7 @@ class Till {
     std::int64_t money(int number) const;
     void setMoney(int number, std::int64_t sum);
     int operations(int number) const;
+    void setOperations(int number, int value);  // as if the till were older
 
     // Everything that the fiscal storage has signed, read back from the bytes in its archive. The
     // ledger is the same as text.
@@ -50,6 +51,9 @@ class Till {
     std::string ledger() const;
     void sendDocuments();        // the operator has all of them
     void keepSending();          // and gets new ones while the host asks how many are left
+    Bytes messageForOperator() const;
+    // How documents and messages come out: so many bytes at a time.
+    void putOutPieces(std::size_t size, bool endsByEmptyPiece = false);
     void refuseTag(int number);  // as a register of an older format would
     // From now on documents want a proof of this key, in hexadecimal; "" for none.
     void useKey(const std::string& key);
@@ -59,11 +63,18 @@ class Till {
     // What has been printed, and how long each printing command keeps the register busy: so many
     // questions for the status and refused commands.
     std::string tape() const;
+    std::string picture() const;  // its dots, as a PGM file
     void clearTape();
+    void printLowestBitFirst();  // a line of dots that is printed at once
     static constexpr int forever = std::numeric_limits<int>::max();
     void printingTakes(int polls);
     void runOutOfPaper();  // while the next thing is printed, which counts as done
     void loadPaper();      // and the register awaits the command to go on
+
+    // The paper of the printer for single sheets, and the sheet that somebody puts into it.
+    std::string sheet() const;
+    void insertSheet();
+    int fiscalizations() const;
 
     void setVersion(const std::string& version, int build);  // of the firmware: "T3", 7283
 

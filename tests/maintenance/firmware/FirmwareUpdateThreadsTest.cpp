@@ -193,7 +193,8 @@ TEST_P(FirmwareMethodsThreads, BringRegistersBackThatHaveLostTheirMemory) {
     EXPECT_EQ(update(), success);
     EXPECT_EQ(memory.image(), newFirmware);
     EXPECT_EQ(till.setting(4, 1, 1), "Чай у дома");
-    EXPECT_EQ(printer.Beep(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(printer.GetECRStatus(), 0) << printer.ResultCodeDescription;
+    EXPECT_TRUE(printer.PointPosition) << "sums have kopecks";
 
     std::vector<std::string> clock;
     for (const std::string& command : sent())

@@ -1,0 +1,82 @@
+// What a register command means to a plug-in that follows what the shop does. New commands for old
+// acts have their place here, so that every plug-in knows them.
+#pragma once
+
+#include <cstdint>
+
+namespace talvex {
+
+enum class Act {
+    Other,
+    Status,
+    WriteTable,
+    PrintLine,
+    OpenDrawer,
+    CloseShift,
+    CashIn,
+    CashOut,
+    OpenReceipt,
+    Item,
+    FiscalItem,  // with the fields that fiscal storages need
+    Storno,
+    Discount,  // or a surcharge taken back
+    Surcharge,
+    Subtotal,
+    CloseReceipt,
+    CloseReceiptInDetail,  // with more than four payments
+    CancelReceipt,
+};
+
+constexpr Act actOf(std::uint16_t command) {
+    switch (command) {
+        case 0x11:
+            return Act::Status;
+        case 0x1E:
+            return Act::WriteTable;
+        case 0x12:
+        case 0x17:
+        case 0x2F:
+            return Act::PrintLine;
+        case 0x28:
+            return Act::OpenDrawer;
+        case 0x41:
+            return Act::CloseShift;
+        case 0x50:
+            return Act::CashIn;
+        case 0x51:
+            return Act::CashOut;
+        case 0x8D:
+            return Act::OpenReceipt;
+        case 0x80:
+        case 0x81:
+        case 0x82:
+        case 0x83:
+            return Act::Item;
+        case 0xFF46:
+            return Act::FiscalItem;
+        case 0x84:
+            return Act::Storno;
+        case 0x86:
+        case 0x8B:
+            return Act::Discount;
+        case 0x87:
+        case 0x8A:
+            return Act::Surcharge;
+        case 0x89:
+            return Act::Subtotal;
+        case 0x85:
+        case 0xCC:
+            return Act::CloseReceipt;
+        case 0x8E:
+        case 0xFF45:
+        case 0xFF76:
+        case 0xFF78:
+            return Act::CloseReceiptInDetail;
+        case 0x88:
+            return Act::CancelReceipt;
+        default:
+            return Act::Other;
+    }
+}
+
+}  // namespace talvex

@@ -1,0 +1,15 @@
+#include "plugins/Plugins.h"
+
+#include "commands/FiscalPrinter.h"
+#include "plugins/receipt_export/CashControl.h"
+
+namespace talvex {
+
+TCashControl& AddPlugins(TFiscalPrinter& driver) {
+    auto cashControl = std::make_unique<TCashControl>(driver);
+    TCashControl& added = *cashControl;
+    driver.Plugins().Add(std::move(cashControl));
+    return added;
+}
+
+}  // namespace talvex

@@ -1,0 +1,212 @@
+#include "plugins/receipt_export/PosControlProtocol.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+
+#include "foundation/BinUtils.h"
+#include "foundation/DriverError.h"
+#include "foundation/Format.h"
+#include "foundation/Text.h"
+#include "platform/Date.h"
+
+namespace talvex {
+
+namespace {
+
+// Sales, purchases and their returns, as the register numbers them.
+constexpr std::string_view titles[] = {"ПРОДАЖА", "ПОКУПКА", "ВОЗВРАТ ПРОДАЖИ", "ВОЗВРАТ ПОКУПКИ"};
+constexpr int receiptNumbers = 148;  // the operation register of the first; the others follow
+constexpr int cashInNumber = 155, cashOutNumber = 156;
+constexpr std::string_view paymentNames[] = {"НАЛИЧНЫМИ", "КРЕДИТОМ", "ТАРОЙ", "ПЛАТ. КАРТОЙ"};
+constexpr std::string_view taxNames[] = {"А", "Б", "В", "Г"};
+
+std::string sumText(Currency sum) { return "=" + CurrencyToStr(sum); }
+std::string numberText(int number) { return Format("№%.4d", number); }
+
+std::string_view adjustmentTitle(std::uint16_t command) {
+    switch (command) {
+        case 0x86:
+            return "СКИДКА";
+        case 0x87:
+            return "НАДБАВКА";
+        case 0x8A:
+            return "СТОРНО СКИДКИ";
+        default:
+            return "СТОРНО НАДБАВКИ";
+    }
+}
+
+}  // namespace
+
+TPosControlProtocol::TPosControlProtocol(TFiscalPrinter& driver, LocalClock now)
+    : TCashProtocol(driver, AnsiPage), now_(std::move(now)) {}
+
+bool TPosControlProtocol::HandlesBefore(Act act) const {
+    return act == Act::CashIn || act == Act::CashOut || act == Act::CloseReceipt;
+}
+
+bool TPosControlProtocol::HandlesAfter(Act act) const {
+    constexpr Act silent[] = {Act::Other,      Act::Status,     Act::OpenDrawer,
+                              Act::CloseShift, Act::FiscalItem, Act::Subtotal};
+    return std::ranges::find(silent, act) == std::end(silent);
+}
+
+void TPosControlProtocol::before() {
+    if (command_.act == Act::CloseReceipt) {
+        const bool isTold = ask(&TFiscalPrinter::CheckSubTotal);
+        total_ = isTold ? std::optional(driver_.Summ1) : std::nullopt;
+    } else {
+        const bool comesIn = command_.act == Act::CashIn;
+        cashDocument_ = operationRegister(comesIn ? cashInNumber : cashOutNumber) + 1;
+    }
+}
+
+void TPosControlProtocol::after() {
+    if (command_.result != result::Success) return;
+    switch (command_.act) {
+        case Act::PrintLine:
+            return add(command_.text);
+        case Act::CashIn:
+            return addCash("ВНЕСЕНИЕ");
+        case Act::CashOut:
+            return addCash("ВЫПЛАТА");
+        case Act::OpenReceipt:
+            // Always a new one: the last one's closing may have lost its answer.
+            isReceiptOpen_ = false;
+            return openReceipt(std::nullopt);
+        case Act::Item:
+            openReceipt(command_.code - 0x80);
+            return addItem("", taxLetters());
+        case Act::Storno:
+            return addItem("СТОРНО", "");
+        case Act::Discount:
+        case Act::Surcharge:
+            add(command_.text);
+            return add(adjustmentTitle(command_.code), sumText(command_.payments[0]));
+        case Act::CloseReceipt:
+            isReceiptOpen_ = false;
+            return addClosing();
+        case Act::CloseReceiptInDetail:
+            isReceiptOpen_ = false;
+            return;
+        case Act::CancelReceipt:
+            isReceiptOpen_ = false;
+            return add("ЧЕК АННУЛИРОВАН");
+        default:
+            return;
+    }
+}
+
+void TPosControlProtocol::addHeader() {
+    forgetRefusedNames();
+    add("");
+    if (!Params.PosControlReceiptSeparator.empty()) add(Params.PosControlReceiptSeparator);
+    const bool isTold = ask(&TFiscalPrinter::GetECRStatus);
+    const auto digits = [](const std::string& number, std::size_t count) {
+        return number.empty() ? std::string(count, '?') : padLeft(number, count, '0');
+    };
+    add(Format("ККМ %s ИНН %s  #%.4d", digits(driver_.SerialNumber, 8),
+               digits(driver_.INN, driver_.KnownModel().GetInnDigitCount()),
+               driver_.DocumentNumber + 1));
+    const DateTime t = fromDate(isTold ? registerTime(now_()) : now_()).value_or(DateTime{});
+    add(fmt::format("{:02}.{:02}.{:02} {:02}:{:02}", t.day, t.month, t.year % 100, t.hour,
+                    t.minute),
+        GetOperatorName(driver_.OperatorNumber));
+}
+
+// Nothing for the kind: the register's status says it.
+void TPosControlProtocol::openReceipt(std::optional<std::size_t> kind) {
+    if (isReceiptOpen_) return;
+    addHeader();
+    const std::size_t known = kind.value_or(driver_.FECRMode8Status);
+    const bool hasTitle = known < std::size(titles);
+    const int number = hasTitle ? operationRegister(receiptNumbers + static_cast<int>(known)) : 0;
+    add(hasTitle ? titles[known] : "", numberText(number + 1));
+    isReceiptOpen_ = true;
+}
+
+void TPosControlProtocol::addItem(std::string_view label, std::string_view taxes) {
+    add(command_.text);
+    add(label, QuantityToStr(command_.quantity) + " X " + CurrencyToStr(command_.price));
+    add(Format("%.2d", command_.department), sumText(command_.sum).append(taxes));
+}
+
+void TPosControlProtocol::addCash(std::string_view title) {
+    addHeader();
+    add(title, numberText(cashDocument_));
+    add("", sumText(command_.payments[0]));
+}
+
+void TPosControlProtocol::addClosing() {
+    constexpr double least = 0.005;  // percent
+    const auto& payments = command_.payments;
+    const double percent = command_.discount;
+    add(command_.text);
+
+    // What was kept of the money, unless the register has told the total.
+    Currency total{-command_.change.units};
+    for (const Currency payment : payments) total.units += payment.units;
+    if (total_) total = *total_;
+    if (total_ && std::abs(percent) >= least) {
+        add("ВСЕГО", sumText(total));
+        constexpr int perKopeck = 100;
+        const Currency discount{
+            Round2(static_cast<double>(total.units) * percent / 100 / perKopeck) * perKopeck};
+        add(fmt::format("{} {} %", percent > 0 ? "СКИДКА" : "НАДБАВКА",
+                        CurrencyToStr(DoubleToCurrency(std::abs(percent)))),
+            sumText({std::abs(discount.units)}) + taxLetters());
+        total.units -= discount.units;
+    }
+    add("ИТОГ", sumText(total));
+    for (std::size_t type = 0; type < payments.size(); ++type)
+        if (payments[type].units > 0) add(paymentNames[type], sumText(payments[type]));
+    if (command_.change.units > 0) add("СДАЧА", sumText(command_.change));
+}
+
+// The end of a long name tells more than its start.
+void TPosControlProtocol::add(std::string_view line) { Packets.emplace_back(right(line, width())); }
+
+// The second text at the end of the line, unless there is no room for it.
+void TPosControlProtocol::add(std::string_view text, std::string_view atEnd) {
+    const std::size_t taken = lengthOf(text) + lengthOf(atEnd);
+    if (taken >= width()) return add(left(text, width()));
+    add(std::string(text) + padLeft(atEnd, width() - lengthOf(text)));
+}
+
+std::size_t TPosControlProtocol::width() const {
+    switch (driver_.FUModel) {
+        case 0:
+        case 1:
+        case 4:
+        case 8:
+            return 36;
+        case 6:
+            return 32;
+        case 7:
+        case 14:
+            return 50;
+        case 9:
+            return 48;
+        default:
+            return 40;
+    }
+}
+
+std::string TPosControlProtocol::taxLetters() const {
+    std::string letters;
+    for (const std::int32_t tax : command_.taxes) {
+        if (tax <= 0) break;
+        if (tax <= std::ssize(taxNames)) letters += taxNames[tax - 1];
+    }
+    return letters.empty() ? letters : "_" + letters;
+}
+
+int TPosControlProtocol::operationRegister(int number) {
+    driver_.RegisterNumber = number;
+    return ask(&TFiscalPrinter::GetOperationReg) ? driver_.FContentsOfOperationRegister : 0;
+}
+
+}  // namespace talvex
