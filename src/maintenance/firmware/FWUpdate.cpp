@@ -155,14 +155,18 @@ void TFWUpdate::restore() {
     order_.ShowStatus("Обновление прошивки: Перезагрузка");
     Delay(pauseAfterWrite());
     find();
-    if (!isError123_) insist([this] { restoreMoneyUnit(); });
-    const bool hasTables = !isError123_ && savesTables_;
-    if (hasTables) insist([this] { restoreTables(); });
-    if (hasTables || alwaysReboots()) {
+    restoreSettings();
+    if (savesTables_ || alwaysReboots()) {
         insist([this] { reboot(); });
         find();
     }
-    if (!isError123_ && cash_.units > 0) insist([this] { restoreCash(); });
+    if (cash_.units > 0) insist([this] { restoreCash(); });
+}
+
+void TFWUpdate::restoreSettings() {
+    if (isError123_) return;
+    insist([this] { restoreMoneyUnit(); });
+    if (savesTables_) insist([this] { restoreTables(); });
 }
 
 void TFWUpdate::CheckStopFlag() const {

@@ -71,6 +71,8 @@ class TFWUpdate {
     const Order order_;
     TFiscalPrinter& driver_;
 
+    void restoreSettings();
+
     // Rediscovery.cpp
     void find();
     void restoreSpeed();
@@ -86,7 +88,6 @@ class TFWUpdate {
     void restoreMoneyUnit();
     void restore();
     void reboot();
-    void print(const std::string& text);
 
     // Rediscovery.cpp
     void useHostLink();

@@ -56,12 +56,13 @@ void TFWUpdateXModem::useLoaderSpeed() {
         RaiseError(result::NoConnection, GetRes(text::NoConnection));
 }
 
-// The register may go on with its old firmware, and the host looks for it at its own speed.
+// The register may go on with its old firmware. The host looks for it at its own speed.
 void TFWUpdateXModem::leaveLoader(bool isEntered) try {
     noReturn();
     if (!isEntered) return restoreSpeed();
     Delay(pauseAfterWrite());
     find();
+    restoreSettings();
 } catch (const std::exception& error) {
     logger_.Error("{}", error.what());
 }

@@ -57,30 +57,34 @@ class TFWUpdater::Run {
 
     bool IsEmpty() const { return parts_.empty(); }
 
+    // The port is free when this returns: the host may want it at once.
     void Execute(std::stop_token stop) {
+        const std::unique_ptr<TFiscalPrinter> own = std::move(driver_);
+        execute(*own, stop);
+    }
+
+  private:
+    void execute(TFiscalPrinter& driver, std::stop_token stop) {
         const TFWUpdate::Order order = {
-            .Driver = *driver_,
-            .HostConnection = driver_->ConnectionType,
-            .HostLink = driver_->ConnectionParams(),
+            .Driver = driver,
+            .HostConnection = driver.ConnectionType,
+            .HostLink = driver.ConnectionParams(),
             .Stop = stop,
             .ShowStatus = [this](const std::string& text) { owner_.show(text); },
             .Pauses = pauses_,
         };
-        bool wantsFormat = true;
-        {
-            const std::lock_guard call(driver_->CallLock());
-            for (const TFirmwarePart& part : parts_) wantsFormat = update(part, order);
-            announce();
-        }
-        if (wantsFormat) changeFormat(stop);
+        const std::lock_guard call(driver.CallLock());
+        bool hasStorage = true;
+        for (const TFirmwarePart& part : parts_) hasStorage = update(part, order);
+        announce(driver);
+        if (hasStorage) changeFormat(driver, stop);
     }
 
-  private:
     // False when the register's fiscal part did not answer.
     bool update(const TFirmwarePart& part, const TFWUpdate::Order& order) {
         constexpr int overSerialLine = 1;
         std::unique_ptr<TFWUpdate> update;
-        if (driver_->UpdateFirmwareMethod == overSerialLine) {
+        if (order.Driver.UpdateFirmwareMethod == overSerialLine) {
             update = std::make_unique<TFWUpdateXModem>(order);
         } else {
             update = std::make_unique<TFWUpdateDFU>(order);
@@ -94,31 +98,30 @@ class TFWUpdater::Run {
         return !update->IsError123();
     }
 
-    void announce() {
-        const bool isAnswered = driver_->GetECRStatus() == result::Success;
-        if (!driver_->FWUpdPrintStatus) return;
-        driver_->PrintText("ОБНОВЛЕНИЕ ПРОШИВКИ ПРОШЛО УСПЕШНО", true);
+    void announce(TFiscalPrinter& driver) {
+        const bool isAnswered = driver.GetECRStatus() == result::Success;
+        if (!driver.FWUpdPrintStatus) return;
+        driver.PrintText("ОБНОВЛЕНИЕ ПРОШИВКИ ПРОШЛО УСПЕШНО", true);
         if (isAnswered)
-            driver_->PrintText(
-                fmt::format("ТЕКУЩАЯ ВЕРСИЯ: {} {}", dateToText(driver_->FECRSoftDate).value_or(""),
-                            driver_->FECRSoftVersion),
+            driver.PrintText(
+                fmt::format("ТЕКУЩАЯ ВЕРСИЯ: {} {}", dateToText(driver.FECRSoftDate).value_or(""),
+                            driver.FECRSoftVersion),
                 true);
-        driver_->Feed(14);
+        driver.Feed(14);
     }
 
-    // Nobody holds the driver object's call lock here: while this waits until the operator has all
-    // documents, the object's own exchange has to send them.
-    void changeFormat(std::stop_token stop) {
-        driver_->OFDExchangeSuspended = false;
+    // First the operator must have all documents, and nobody else sends them now.
+    void changeFormat(TFiscalPrinter& driver, std::stop_token stop) {
+        driver.OFDExchangeSuspended = false;
         owner_.show("Проверка версии ФФД");
         try {
-            FormatChange change(*driver_);
+            FormatChange change(driver);
             if (!change.NeedToChangeToFFD12()) return;
             owner_.show("Перерегистрация ККТ на ФФД 1.2");
             change.ChangeToFFD12(stop);
         } catch (const std::exception& error) {
             constexpr int allowed = 1;
-            if (driver_->FWUpdateFFDParams & allowed)
+            if (driver.FWUpdateFFDParams & allowed)
                 throw std::runtime_error(describe(error) + written);
             logger.Error("{}", error.what());
         }
@@ -133,14 +136,14 @@ class TFWUpdater::Run {
 };
 
 void TFWUpdater::Start(TFiscalPrinter& host) {
-    auto run = std::make_shared<Run>(*this, host);
+    const auto run = std::make_shared<Run>(*this, host);
     if (run->IsEmpty()) return;
     IBridgeEvents* const bridge = host.BridgeEvents();
     tellBridge(bridge, &IBridgeEvents::UpdateStarts);
     worker_ = {};
     show("Идет обновление прошивки");
     status_ = Running;
-    worker_ = AsyncAwait([this, run = std::move(run), bridge](std::stop_token stop) mutable {
+    const auto work = [this, run, bridge](std::stop_token stop) {
         UpdateStatus outcome = Finished;
         std::string message = "Обновление прошло успешно";
         try {
@@ -150,11 +153,17 @@ void TFWUpdater::Start(TFiscalPrinter& host) {
             outcome = Failed;
             message = "Ошибка обновления: " + describe(error);
         }
-        run.reset();  // lets go of the port, which the host may want at once
         show(message);
         status_ = outcome;
         tellBridge(bridge, &IBridgeEvents::UpdateEnded);
-    });
+    };
+    try {
+        worker_ = AsyncAwait(work);
+    } catch (...) {
+        status_ = Finished;
+        tellBridge(bridge, &IBridgeEvents::UpdateEnded);
+        throw;
+    }
 }
 
 void TFWUpdater::Stop() {

@@ -267,6 +267,7 @@ TEST_P(FirmwareAccidentsThreads, StopsAtAnyTime) {
         std::jthread stopper([&](const std::stop_token& stop) {
             while (!stop.stop_requested() && device.executed(command) == before)
                 std::this_thread::sleep_for(1ms);
+            const std::lock_guard call(printer.CallLock());
             updater->Stop();
         });
         run(std::string("stopped at ") + command);

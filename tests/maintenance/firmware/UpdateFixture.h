@@ -70,7 +70,10 @@ class UpdateFixture : public PrinterFixture {
         printer.FileName = file.string();
     }
 
-    int start() { return talvex::firmware::UpdateFirmware(printer); }
+    int start() {
+        const std::lock_guard call(printer.CallLock());
+        return talvex::firmware::UpdateFirmware(printer);
+    }
 
     // The status, with the text that people see.
     std::string finish() {
