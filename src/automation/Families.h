@@ -7,5 +7,7 @@
 #include "commands/fonts/Fonts.h"
 #include "commands/graphics/Graphics.h"
 #include "commands/journal/Journal.h"
+#include "commands/payments/Payments.h"
 #include "commands/slip/Slip.h"
+#include "plugins/marking_scanner/MarkingScanner.h"
 #include "plugins/receipt_export/CashControl.h"

@@ -66,6 +66,7 @@ const AnswerLayout* findAnswerLayout(ByteView command) {
                  receiptAnswers(),
                  reportAnswers(),
                  printingAnswers(),
+                 paymentAnswers(),
                  journalAnswers(),
                  storageAnswers(),
                  serviceAnswers(),

@@ -1,0 +1,54 @@
+#include "plugins/marking_scanner/MarkingScanner.h"
+
+#include "commands/FiscalPrinter.h"
+#include "foundation/BinUtils.h"
+#include "foundation/Texts.h"
+#include "plugins/marking_scanner/VMCScanner.h"
+
+namespace talvex::scanner {
+
+namespace {
+
+const TLogger logger("TFiscalPrinter");
+
+void show(TFiscalPrinter& p, const TVMCDeviceInfoRec& info) {
+    p.MCScannerDeviceType = info.DeviceType;
+    p.MCScannerFirmwareVersion = info.FirmwareVer;
+    p.MCScannerHardwareVersion = info.HardwareVer;
+}
+
+}  // namespace
+
+int SearchDevice(TFiscalPrinter& p) {
+    return p.guarded([&] {
+        logger.Debug("MCScannerSearchDevice");
+        TSearchScanner search;
+        if (!search.Search()) RaiseError(result::NoConnection, GetRes(text::NoConnection));
+        p.MCScannerComNumber = search.ComNumber;
+        p.MCScannerDeviceName = search.DeviceInfo.DeviceName();
+        show(p, search.DeviceInfo);
+    });
+}
+
+int ReadDeviceStatus(TFiscalPrinter& p) {
+    return p.guarded([&] {
+        logger.Debug("MCScannerReadDeviceStatus");
+        show(p, TVMCScanner(p.MCScannerComNumber).GetDeviceInfo());
+    });
+}
+
+int ReadKey(TFiscalPrinter& p) {
+    return p.guarded([&] {
+        logger.Debug("MCScannerReadKey");
+        p.MCScannerKeyHex = StrToHex(TVMCScanner(p.MCScannerComNumber).ReadKey());
+    });
+}
+
+int SendMCStatus(TFiscalPrinter& p) {
+    return p.guarded([&] {
+        logger.Debug("MCScannerSendMCStatus {}", p.MCScannerStatusHex);
+        TVMCScanner(p.MCScannerComNumber).SendMCStatus(HexToStr(p.MCScannerStatusHex));
+    });
+}
+
+}  // namespace talvex::scanner

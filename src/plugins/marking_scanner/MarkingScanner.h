@@ -1,0 +1,16 @@
+// What the host does with the marking-code scanner on port MCScannerComNumber.
+#pragma once
+
+namespace talvex {
+
+class TFiscalPrinter;
+
+namespace scanner {
+
+int SearchDevice(TFiscalPrinter& p);  // sets the port
+int ReadDeviceStatus(TFiscalPrinter& p);
+int ReadKey(TFiscalPrinter& p);
+int SendMCStatus(TFiscalPrinter& p);  // MCScannerStatusHex
+
+}  // namespace scanner
+}  // namespace talvex
