@@ -11,3 +11,4 @@
 #include "commands/slip/Slip.h"
 #include "plugins/marking_scanner/MarkingScanner.h"
 #include "plugins/receipt_export/CashControl.h"
+#include "plugins/sbp/Sbp.h"

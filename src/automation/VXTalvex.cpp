@@ -8,6 +8,7 @@
 #include "automation/Convert.h"
 #include "foundation/DeviceValues.h"
 #include "plugins/Plugins.h"
+#include "plugins/sbp/Sbp.h"
 
 namespace talvex {
 
@@ -51,7 +52,10 @@ HRESULT TVXTalvex::create(const IID& iid, void** object) try {
 }
 
 // Settings that cannot be loaded are no reason to refuse the object: how it went is its result.
-TVXTalvex::TVXTalvex() : TActiveXControl1C("VXTalvex"), cashControl_(AddPlugins(driver_)) {
+TVXTalvex::TVXTalvex()
+    : TActiveXControl1C("VXTalvex"),
+      cashControl_(AddPlugins(driver_)),
+      sbp_(std::make_unique<TSbp>(driver_)) {
     logger_.Debug("Initialize");
     driver_.LoadParams();
 }

@@ -5,6 +5,7 @@
 #pragma once
 
 #include <exception>
+#include <memory>
 #include <string>
 
 #include <talvex/client.h>
@@ -23,6 +24,7 @@ enum class Shown { Plainly, Unsigned, Date, Secret, NameOnly, Nothing };
 
 class TCashControl;
 struct TCashParam;
+class TSbp;
 
 class TVXTalvex final : public TActiveXControl1C<ITalvex49, ITableWriter> {
   public:
@@ -70,6 +72,7 @@ class TVXTalvex final : public TActiveXControl1C<ITalvex49, ITableWriter> {
 
     TFiscalPrinter driver_;
     TCashControl& cashControl_;
+    const std::unique_ptr<TSbp> sbp_;
 };
 
 }  // namespace talvex

@@ -10,10 +10,9 @@ using testing::HasSubstr;
 
 namespace {
 
-class Scanner : public Terminal {
+class Scanner : public LastingTerminal {
   public:
-    explicit Scanner(const std::string& portName)
-        : Terminal(portName), held_(open(path().c_str(), O_RDWR | O_NOCTTY | O_CLOEXEC)) {}
+    using LastingTerminal::LastingTerminal;
 
     void answer(const std::string& request, const std::string& reply,
                 std::chrono::milliseconds delay = {}) {
@@ -25,7 +24,6 @@ class Scanner : public Terminal {
     }
 
   private:
-    Descriptor held_;  // so that the port stays when the driver closes it
     std::jthread worker_;
 };
 

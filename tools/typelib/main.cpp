@@ -142,7 +142,8 @@ std::string memberPointer(const std::string& target) {
                                                               {"device", "TLogicDevices"},
                                                               {"object", "TVXTalvex"},
                                                               {"export", "TCashControl"},
-                                                              {"exportset", "TCashParam"}};
+                                                              {"exportset", "TCashParam"},
+                                                              {"sbp", "TSbp"}};
     if (isFunction(target)) return "&" + target;
     const std::size_t dot = target.find('.');
     if (dot == std::string::npos) return "&TFiscalPrinter::" + target;
