@@ -1,6 +1,7 @@
 #include "plugins/Plugins.h"
 
 #include "commands/FiscalPrinter.h"
+#include "plugins/pinpad/PinpadOrvikPlugin.h"
 #include "plugins/receipt_export/CashControl.h"
 
 namespace talvex {
@@ -9,6 +10,7 @@ TCashControl& AddPlugins(TFiscalPrinter& driver) {
     auto cashControl = std::make_unique<TCashControl>(driver);
     TCashControl& added = *cashControl;
     driver.Plugins().Add(std::move(cashControl));
+    driver.Plugins().Add(std::make_unique<TPinpadOrvikPlugin>(driver));
     return added;
 }
 
