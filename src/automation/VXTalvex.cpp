@@ -58,6 +58,7 @@ TVXTalvex::TVXTalvex()
       sbp_(std::make_unique<TSbp>(driver_)) {
     logger_.Debug("Initialize");
     driver_.LoadParams();
+    bridge_.emplace(driver_);
 }
 
 TVXTalvex::~TVXTalvex() { logger_.Debug("Destroy"); }

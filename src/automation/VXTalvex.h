@@ -6,6 +6,7 @@
 
 #include <exception>
 #include <memory>
+#include <optional>
 #include <string>
 
 #include <talvex/client.h>
@@ -14,6 +15,7 @@
 #include "automation/ActiveXControl1C.h"
 #include "automation/DriverWindows.h"
 #include "commands/FiscalPrinter.h"
+#include "commands/bridge/BridgeServer.h"
 #include "commands/tables/TableWriter.h"
 #include "platform/FunctionRef.h"
 
@@ -73,6 +75,7 @@ class TVXTalvex final : public TActiveXControl1C<ITalvex49, ITableWriter> {
     TFiscalPrinter driver_;
     TCashControl& cashControl_;
     const std::unique_ptr<TSbp> sbp_;
+    std::optional<BridgeMembership> bridge_;
 };
 
 }  // namespace talvex

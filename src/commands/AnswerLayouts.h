@@ -11,6 +11,7 @@ const AnswerLayout* findAnswerLayout(ByteView command);
 void decodeAnswer(TFiscalPrinter& printer, const Answer& answer);
 
 std::span<const AnswerLayout> acceptorAnswers();
+std::span<const AnswerLayout> documentsAnswers();
 std::span<const AnswerLayout> statusAnswers();
 std::span<const AnswerLayout> operatorAnswers();
 std::span<const AnswerLayout> receiptAnswers();
@@ -19,6 +20,7 @@ std::span<const AnswerLayout> printingAnswers();
 std::span<const AnswerLayout> paymentAnswers();
 std::span<const AnswerLayout> journalAnswers();
 std::span<const AnswerLayout> storageAnswers();
+std::span<const AnswerLayout> markingAnswers();
 std::span<const AnswerLayout> serviceAnswers();
 std::span<const AnswerLayout> tableAnswers();
 

@@ -1,6 +1,7 @@
 #include "plugins/Plugins.h"
 
 #include "commands/FiscalPrinter.h"
+#include "plugins/marking_scanner/MarkingScanner.h"
 #include "plugins/pinpad/PinpadOrvikPlugin.h"
 #include "plugins/receipt_export/CashControl.h"
 
@@ -10,6 +11,7 @@ TCashControl& AddPlugins(TFiscalPrinter& driver) {
     auto cashControl = std::make_unique<TCashControl>(driver);
     TCashControl& added = *cashControl;
     driver.Plugins().Add(std::move(cashControl));
+    scanner::Install(driver);
     driver.Plugins().Add(std::make_unique<TPinpadOrvikPlugin>(driver));
     return added;
 }

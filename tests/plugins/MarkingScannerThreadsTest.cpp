@@ -2,6 +2,7 @@
 
 #include "DeviceEnd.h"
 #include "commands/PrinterFixture.h"
+#include "commands/marking/Marking.h"
 #include "foundation/BinUtils.h"
 #include "plugins/marking_scanner/MarkingScanner.h"
 
@@ -34,6 +35,7 @@ class MarkingScannerThreads : public PrinterFixture {
   protected:
     MarkingScannerThreads() {
         hideSystemPorts();
+        scanner::Install(printer);
         printer.MCScannerComNumber = 3;
     }
 };
@@ -75,10 +77,10 @@ TEST_F(MarkingScannerThreads, GivesItsKeyAndShowsAStatus) {
 
     printer.MCScannerStatusHex = "11 22";
     device.answer("02 04 AA 01 11 22 9C", "02 02 AA 00 A8");
-    EXPECT_EQ(scanner::SendMCStatus(printer), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(marking::ShowScannerStatus(printer), 0) << printer.ResultCodeDescription;
 
     printer.MCScannerStatusHex = std::string(2 * 254, '1');
-    EXPECT_EQ(scanner::SendMCStatus(printer), -9);  // its length has one byte
+    EXPECT_EQ(marking::ShowScannerStatus(printer), -9);  // its length has one byte
     EXPECT_THAT(printer.ResultCodeDescription, HasSubstr("MCScannerStatusHex"));
 }
 

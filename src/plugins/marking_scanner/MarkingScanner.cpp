@@ -1,6 +1,7 @@
 #include "plugins/marking_scanner/MarkingScanner.h"
 
 #include "commands/FiscalPrinter.h"
+#include "commands/marking/MarkingState.h"
 #include "foundation/BinUtils.h"
 #include "foundation/Texts.h"
 #include "plugins/marking_scanner/VMCScanner.h"
@@ -10,6 +11,13 @@ namespace talvex::scanner {
 namespace {
 
 const TLogger logger("TFiscalPrinter");
+
+class MarkingScanner : public IMarkingScanner {
+  public:
+    void SendMCStatus(int comNumber, ByteView status) override {
+        TVMCScanner(comNumber).SendMCStatus(status);
+    }
+};
 
 void show(TFiscalPrinter& p, const TVMCDeviceInfoRec& info) {
     p.MCScannerDeviceType = info.DeviceType;
@@ -44,11 +52,9 @@ int ReadKey(TFiscalPrinter& p) {
     });
 }
 
-int SendMCStatus(TFiscalPrinter& p) {
-    return p.guarded([&] {
-        logger.Debug("MCScannerSendMCStatus {}", p.MCScannerStatusHex);
-        TVMCScanner(p.MCScannerComNumber).SendMCStatus(HexToStr(p.MCScannerStatusHex));
-    });
+void Install(TFiscalPrinter& p) {
+    static MarkingScanner scanner;
+    p.Marking().scanner = &scanner;
 }
 
 }  // namespace talvex::scanner

@@ -10,7 +10,9 @@ namespace scanner {
 int SearchDevice(TFiscalPrinter& p);  // sets the port
 int ReadDeviceStatus(TFiscalPrinter& p);
 int ReadKey(TFiscalPrinter& p);
-int SendMCStatus(TFiscalPrinter& p);  // MCScannerStatusHex
+
+// For the driver, which shows there what became of a code.
+void Install(TFiscalPrinter& p);
 
 }  // namespace scanner
 }  // namespace talvex

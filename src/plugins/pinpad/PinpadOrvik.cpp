@@ -132,15 +132,18 @@ Bytes TPinpadOrvik::ReadRegister(std::uint16_t number) {
     return SendCommand(Bytes{0xF0, static_cast<std::uint8_t>(number), 0});
 }
 
-std::int64_t TPinpadOrvik::ReadNumber(std::uint16_t number) {
-    const Bytes data = ReadRegister(number);
+std::int64_t TPinpadOrvik::ReadFinishCode() {
+    const Bytes data = ReadRegister(FinishCode);
     if (data.empty() || data.size() > 8)
         RaiseError(result::OtherFailure, "Pinpad: Неверная длина ответа");
     return BCDStrToInt2(data);
 }
 
-// A terminal that has done nothing yet may refuse to tell.
-std::int64_t TPinpadOrvik::lastRRN() try { return ReadNumber(RRN); } catch (const EPinpadRefusal&) {
+// A terminal that has done nothing yet may refuse to tell, or tell nothing.
+std::int64_t TPinpadOrvik::ReadRRN() try {
+    const Bytes data = ReadRegister(RRN);
+    return data.size() > numberSize ? 0 : BCDStrToInt2(data);
+} catch (const EPinpadRefusal&) {
     return 0;
 }
 
@@ -165,9 +168,9 @@ void TPinpadOrvik::waitUntilIdle(std::string_view failure) {
 }
 
 TPinpadOutcome TPinpadOrvik::readOutcome() {
-    if (const std::int64_t code = ReadNumber(FinishCode)) throw ENotCharged(errorText(code));
+    if (const std::int64_t code = ReadFinishCode()) throw ENotCharged(errorText(code));
     TPinpadOutcome outcome;
-    outcome.rrn = ReadNumber(RRN);
+    outcome.rrn = ReadRRN();
     try {
         outcome.slip = ReadSlip();
     } catch (const EPinpadRefusal& error) {
@@ -181,7 +184,7 @@ TPinpadOutcome TPinpadOrvik::Transaction(OperationType type, std::int64_t kopeck
                                          FunctionRef<void(std::int64_t lastRRN)> starts) {
     const Bytes sum = digitPairs(kopecks);
     waitUntilIdle("Pinpad: Выполняется предыдущая операция");
-    const std::int64_t last = lastRRN();
+    const std::int64_t last = ReadRRN();
     SetRegister(CurrencyCode, roubles);
     SetRegister(Sum, sum);
     if (type != Payment) SetRegister(RRN, digitPairs(0));
@@ -195,9 +198,14 @@ TPinpadOutcome TPinpadOrvik::Transaction(OperationType type, std::int64_t kopeck
     return readOutcome();
 }
 
-TPinpadOutcome TPinpadOrvik::LastOutcome() {
+// The RRN first: a terminal that was replaced may have no finish code to tell.
+std::optional<TPinpadOutcome> TPinpadOrvik::OutcomeSince(std::int64_t lastRRN) try {
     waitUntilIdle("Pinpad: Выполняется предыдущая операция");
+    const std::int64_t rrn = ReadRRN();
+    if (rrn == 0 || rrn == lastRRN) return std::nullopt;
     return readOutcome();
+} catch (const ENotCharged&) {
+    return std::nullopt;
 }
 
 }  // namespace talvex

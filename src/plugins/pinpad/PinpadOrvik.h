@@ -4,6 +4,7 @@
 
 #include <chrono>
 #include <cstdint>
+#include <optional>
 #include <string>
 
 #include "foundation/DriverError.h"
@@ -41,15 +42,16 @@ class TPinpadOrvik {
     TPinpadOutcome Transaction(OperationType type, std::int64_t kopecks,
                                FunctionRef<void(std::int64_t lastRRN)> starts);
 
-    // What came of the last operation, when it has ended.
-    TPinpadOutcome LastOutcome();
+    // What came of an operation that `starts` heard of, once it has ended. Nothing when no money
+    // has moved since.
+    std::optional<TPinpadOutcome> OutcomeSince(std::int64_t lastRRN);
 
   private:
     Bytes SendCommand(ByteView request);
     void SetRegister(std::uint16_t number, ByteView value);
     Bytes ReadRegister(std::uint16_t number);
-    std::int64_t ReadNumber(std::uint16_t number);
-    std::int64_t lastRRN();
+    std::int64_t ReadFinishCode();
+    std::int64_t ReadRRN();  // 0 for none
     std::string ReadSlip();
     void waitUntilIdle(std::string_view failure);
     TPinpadOutcome readOutcome();

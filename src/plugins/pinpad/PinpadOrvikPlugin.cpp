@@ -72,6 +72,11 @@ bool TPinpadOrvikPlugin::HandlesAfter(std::uint16_t command) const {
            (cancels(command) || (slip_ && closes(command)));
 }
 
+CardNote TPinpadOrvikPlugin::noteOfRegister() {
+    if (driver_.KnownSerialNumber().empty()) driver_.Check(driver_.GetECRStatus());
+    return CardNote(driver_.KnownSerialNumber());
+}
+
 TPinpadOrvik TPinpadOrvikPlugin::terminal() const {
     return {params_.Host, std::chrono::milliseconds(params_.TransactionTimeout)};
 }
@@ -99,7 +104,7 @@ void TPinpadOrvikPlugin::BeforeCommand(std::uint16_t command) {
     const int document = driver_.DocumentNumber;
     const int kind = driver_.FECRMode8Status;
 
-    const CardNote note(driver_.KnownSerialNumber());
+    const CardNote note = noteOfRegister();
     auto noted = note.read();
     if (noted && noted->document == document) {
         if (!noted->isDone) noted = settle(note, *noted);
@@ -148,21 +153,16 @@ void TPinpadOrvikPlugin::pay(const CardNote& note, int document, bool isRefund,
     }
 }
 
-// How an operation has ended whose end nobody saw. Nothing when it took no money: the terminal has
-// refused it, or still shows the operation before.
+// How an operation has ended whose end nobody saw. Nothing when it took no money.
 std::optional<CardPayment> TPinpadOrvikPlugin::settle(const CardNote& note, CardPayment payment) {
-    TPinpadOutcome outcome;
-    try {
-        outcome = terminal().LastOutcome();
-    } catch (const ENotCharged&) {
-    }
-    if (outcome.rrn == 0 || outcome.rrn == payment.lastRRN) {
+    const auto outcome = terminal().OutcomeSince(payment.lastRRN);
+    if (!outcome) {
         note.remove();
         return std::nullopt;
     }
     payment.isDone = true;
-    payment.rrn = outcome.rrn;
-    payment.slip = outcome.slip;
+    payment.rrn = outcome->rrn;
+    payment.slip = outcome->slip;
     note.write(payment);
     return payment;
 }
@@ -178,7 +178,7 @@ void TPinpadOrvikPlugin::endFinished(const CardNote& note) {
 
 void TPinpadOrvikPlugin::AfterCommand(std::uint16_t command) {
     logger.Debug("AfterCommand.begin {:02X}", command);
-    const CardNote note(driver_.KnownSerialNumber());
+    const CardNote note = noteOfRegister();
     if (closes(command)) {
         note.remove();
         printSlip();

@@ -34,6 +34,7 @@ class TPinpadOrvikPlugin : public IDriverPlugin {
     void LoadParams() override { params_.Load(); }
 
   private:
+    CardNote noteOfRegister();
     TPinpadOrvik terminal() const;
     std::int64_t cardPart(std::uint16_t command) const;
     void pay(const CardNote& note, int document, bool isRefund, std::int64_t kopecks);
