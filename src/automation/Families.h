@@ -4,6 +4,8 @@
 
 #include "commands/acceptor/Acceptor.h"
 #include "commands/barcodes/Barcodes.h"
+#include "commands/declarative/DeclarativeCheck.h"
+#include "commands/documents/Documents.h"
 #include "commands/fonts/Fonts.h"
 #include "commands/graphics/Graphics.h"
 #include "commands/journal/Journal.h"

@@ -11,6 +11,7 @@ const AnswerLayout* findAnswerLayout(ByteView command);
 void decodeAnswer(TFiscalPrinter& printer, const Answer& answer);
 
 std::span<const AnswerLayout> acceptorAnswers();
+std::span<const AnswerLayout> documentsAnswers();
 std::span<const AnswerLayout> statusAnswers();
 std::span<const AnswerLayout> operatorAnswers();
 std::span<const AnswerLayout> receiptAnswers();

@@ -46,10 +46,14 @@ class IFirmwareUpdate {
 // What became of a receipt. Corrected: one command has made a whole correction receipt.
 enum class ReceiptEnd { Closed, Corrected, Cancelled };
 
+namespace documents {
+class Archive;
+}
 namespace marking {
 struct State;
 }
 class FormatChange;
+class OperatorExchange;
 struct TPrinterTable;
 struct TPrinterTables;
 struct TTagInfo;
@@ -65,6 +69,8 @@ class TFiscalPrinter : public TDriverState {
     TConnectionParams& ConnectionParams() { return connectionParams_; }
     TLogicDevices& Devices() { return devices_; }
     TDriverPlugins& Plugins() { return plugins_; }
+    documents::Archive& Archive() { return *archive_; }
+    OperatorExchange& Exchange() { return *operatorExchange_; }
     void SetFirmwareUpdate(const IFirmwareUpdate* update) { firmwareUpdate_ = update; }
     void SetBridgeEvents(IBridgeEvents* events) { bridgeEvents_ = events; }
     // Does nothing for a register that nobody watches. What the event throws is logged.
@@ -585,7 +591,8 @@ class TFiscalPrinter : public TDriverState {
     std::int32_t ParameterNumber = 0;
     std::string ParameterValue;
     Bytes FLongData;
-    bool ICSEnabled = false;
+    bool GetICSEnabled() const { return ICSEnabled_; }
+    void SetICSEnabled(bool value);
     std::int32_t ICSPollPeriod = 60;   // s
     std::int32_t ServicePassword = 0;  // for registers that tell the bridge nothing without it
     std::string SbpLogin, SbpPassword, SbpINN;
@@ -718,7 +725,10 @@ class TFiscalPrinter : public TDriverState {
     std::optional<Bytes> failedInput_, failedOutput_;
     const std::unique_ptr<TTagTree> FSTLVTag;  // that the host builds
     bool FSTLVStarted = false;
+    bool ICSEnabled_ = false;
     const std::unique_ptr<FormatChange> formatChange_;
+    const std::unique_ptr<documents::Archive> archive_;
+    const std::unique_ptr<OperatorExchange> operatorExchange_;
     const std::unique_ptr<marking::State> marking_;
     Bytes savedAuthKey_;
     std::string knownSerialNumber_;  // as the register's last status had it

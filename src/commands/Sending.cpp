@@ -11,6 +11,7 @@
 #include "commands/DriverBusy.h"
 #include "commands/FiscalPrinter.h"
 #include "commands/Kept.h"
+#include "commands/storage/OperatorExchange.h"
 #include "foundation/BinUtils.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
@@ -86,6 +87,7 @@ int TFiscalPrinter::send(const Command& command, bool isAuthorized) {
     if (updateIsRunning()) return setResult(result::UpdateRunning, GetRes(text::UpdateRunning));
     const std::lock_guard guard(sendLock_);
     const int code = DoSend(command.bytes(), isAuthorized);
+    if (code == result::Success) operatorExchange_->OFDStartPoll();
     if (code > 0)
         tellBridge([&](IBridgeEvents& bridge, const std::string& serial) {
             bridge.CommandFailed(serial, code, ResultCodeDescription);

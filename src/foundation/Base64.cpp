@@ -2,6 +2,10 @@
 
 #include <openssl/evp.h>
 
+#include <algorithm>
+#include <stdexcept>
+#include <string>
+
 namespace talvex {
 
 std::string EncodeBase64(ByteView data) {
@@ -11,7 +15,24 @@ std::string EncodeBase64(ByteView data) {
     return text;
 }
 
-Bytes DecodeBase64(std::string_view text) {
+Bytes DecodeBase64(std::string_view lines) {
+    constexpr std::size_t mostPadding = 2;
+    std::string text(lines);
+    std::erase_if(text, [](char c) { return c == ' ' || c == '\r' || c == '\n' || c == '\t'; });
+    const std::size_t padding = text.size() - std::min(text.find('='), text.size());
+    Bytes bytes(text.size() / 4 * 3);
+    const int size =
+        EVP_DecodeBlock(bytes.data(), reinterpret_cast<const unsigned char*>(text.data()),
+                        static_cast<int>(text.size()));
+    const bool isPaddedWell =
+        padding <= mostPadding && text.ends_with(std::string_view("==", padding));
+    if (size != static_cast<int>(bytes.size()) || !isPaddedWell)
+        throw std::runtime_error("Base64 decode error");
+    bytes.resize(bytes.size() - padding);
+    return bytes;
+}
+
+Bytes DecodeLooseBase64(std::string_view text) {
     constexpr std::string_view alphabet =
         "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
     Bytes data;

@@ -1,4 +1,4 @@
-// Bytes as letters, in the standard alphabet.
+// Bytes that travel as text, in the standard alphabet.
 #pragma once
 
 #include <string>
@@ -10,7 +10,10 @@ namespace talvex {
 
 std::string EncodeBase64(ByteView data);  // in one line, however long
 
+// Encoders may have cut it into lines. What is no Base64 raises.
+Bytes DecodeBase64(std::string_view lines);
+
 // Whatever is no letter of the alphabet is skipped, and of a cut last group the whole bytes count.
-Bytes DecodeBase64(std::string_view text);
+Bytes DecodeLooseBase64(std::string_view text);
 
 }  // namespace talvex

@@ -43,7 +43,7 @@ int transform(TFiscalPrinter& p, std::uint16_t operation, const std::string& inp
     const Kept password(p.FPassword, p.FPassw);
     if (p.needsServicePassword()) p.Set_Password(p.ServicePassword);
 
-    Bytes data = DecodeBase64(middle(input, 1));
+    Bytes data = DecodeLooseBase64(middle(input, 1));
     if (data.size() > longest) throw InvalidProperty(property);
     const auto length = std::ssize(data);
     data.resize((data.size() + blockSize - 1) / blockSize * blockSize);

@@ -118,6 +118,17 @@ void Till::keepSending() {
     state_.keepsSending = true;
 }
 
+Bytes Till::messageForOperator() const {
+    const std::lock_guard guard(mutex_);
+    return state_.storage.message();
+}
+
+void Till::putOutPieces(std::size_t size, bool endsByEmptyPiece) {
+    const std::lock_guard guard(mutex_);
+    state_.storage.pieceSize = size;
+    state_.storage.endsByEmptyPiece = endsByEmptyPiece;
+}
+
 void Till::refuseTag(int number) {
     const std::lock_guard guard(mutex_);
     state_.storage.refuse(number);
