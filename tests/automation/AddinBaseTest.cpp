@@ -20,9 +20,11 @@ constexpr Member rows[] = {
      &signature<In<VT_BSTR>, Out<VT_I4>, Out<VT_I4>, Out<VT_BSTR>, Result<VT_BOOL>>},
 };
 
+constinit const ObjectClass shifts("Shift", {}, rows);
+
 class Shift final : public TActiveXControl1C<IShift> {
   public:
-    Shift() : TActiveXControl1C("Shift") {}
+    Shift() : TActiveXControl1C(shifts) {}
 
     HRESULT OpenShift(BSTR device, LONG* shift, LONG* document, BSTR* text,
                       VARIANT_BOOL* done) override {
@@ -36,14 +38,7 @@ class Shift final : public TActiveXControl1C<IShift> {
     int opened = 0;
 
   protected:
-    TypeInfo& typeInfo() const override {
-        static TypeInfo info(rows);
-        return info;
-    }
-    const TDispMembers& members() const override {
-        static const TDispMembers members(typeInfo());
-        return members;
-    }
+    void alone(FunctionRef<void()> work) override { work(); }
 };
 
 TEST(AddinBase, GivesBackWhatAMethodHandsOut) {
