@@ -99,6 +99,11 @@ TDevice1C::PortLock::~PortLock() {
     }
 }
 
+void TDevice1C::CheckReceiptOpened() const {
+    constexpr int receiptClosed = 2000;
+    if (!FIsOpenedCheck) RaiseError(receiptClosed, GetRes(text::ReceiptClosed));
+}
+
 void TDevice1C::CancelCheck() {
     const PortLock lock(*this);
     CancelAnyCheck();

@@ -6,11 +6,13 @@
 #pragma once
 
 #include <array>
+#include <chrono>
 #include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "foundation/DeviceValues.h"
 #include "foundation/Log.h"
 #include "onec/DeviceParams.h"
 #include "onec/MainObject.h"
@@ -36,8 +38,34 @@ class TDevices1C {
     std::vector<std::unique_ptr<TDevice1C>> items_;
 };
 
-class TDevice1C {
+// How long an operation waits for a register that is busy, and between two questions.
+struct DeviceWaits {
+    std::chrono::milliseconds ready = std::chrono::seconds(30),
+                              readyPause = std::chrono::seconds(1);
+    std::chrono::milliseconds printing = std::chrono::seconds(60), printingPause{300};
+    std::chrono::milliseconds connecting = std::chrono::seconds(25);
+};
+inline DeviceWaits deviceWaits;  // tests are less patient
+
+// What `Assign` copies.
+struct TDeviceState {
+    TDeviceParams17 Params;
+
+    int FLineLength = 0;  // characters
+    bool FIsOpenedCheck = false, FIsFiscalCheck = false, FIsReturnCheck = false;
+    bool FCapGetShortECRStatus = false, FCapOpenCheck = false;
+    bool FPayProgrammed = false, FTaxProgrammed = false, FPrintCloseCheck = false;
+    bool FPrintLogo = false, FBufferStrings = false;
+    int FNonFiscalCheckNumber = 1;
+    int FUserPassword = 0, FLogoSize = 0;
+    std::string FSerialNumber;
+    std::array<float, 4> FTax = {};  // percent
+};
+
+class TDevice1C : protected TDeviceState {
   public:
+    using TDeviceState::Params;
+
     TDevice1C(const TMainObject& driver, int id) : driver_(driver), id_(id) {}
     ~TDevice1C();
     TDevice1C(const TDevice1C&) = delete;
@@ -47,17 +75,39 @@ class TDevice1C {
 
     // Settings.
     void SetParams(const T1CDriverParams& params);
+    void SetParam(std::string_view name, const VARIANT& value);  // an unknown name changes nothing
+    void Assign(const TDevice1C& source);
     void ApplyDeviceParams();  // to the main object
 
-    // Connecting.
+    // Connecting: with a value array, with the settings as they are, and for the standards
+    // since 1.7, which also end what was left open.
     void Open(const TValuesArray& array);
+    void Open2();
+    void Open3();
     void DeviceTest(const TValuesArray& array, std::string& description);
+    void DeviceTest2(std::string& description);
     void Disconnect();
+    void RebootECR() { Do(&ITalvex49::RebootKKT); }
+    void WaitForConnect();
 
-    // Receipts.
     void CancelCheck();
+    void PrintDepartmentReport() { PrintReport(&ITalvex49::PrintDepartmentReport); }
+    void PrintTaxReport() { PrintReport(&ITalvex49::PrintTaxReport); }
 
-    TDeviceParams17 Params;
+    // The register's tables. 18 and 19 are those of the fiscal storage and of the operator,
+    // wherever a model has them.
+    std::string ReadTableStr(int table, int row, int field);
+    int ReadTableInt(int table, int row, int field);
+    void WriteTableStr(int table, int row, int field, std::string_view value);
+    void WriteTableInt(int table, int row, int field, int value);
+    std::string GetFFDVersion();  // "1.0.5"
+    std::string GetPlaceSettle() { return ReadTableStr(table::Storage, 1, 14); }
+
+    // What goes with the next document. An empty text leaves it to the register.
+    void SetCashierPassword(std::string_view cashierName);
+    void SetCashierVATIN(std::string_view inn);
+    void SetSenderEmail(std::string_view email);
+    void SetOperationOnline();
 
   protected:
     // Failures. The text is what 1C shows for the code.
@@ -100,11 +150,17 @@ class TDevice1C {
 
     // What is known of the register.
     Variant ModelParam(int number);
-    bool HasModelParam(int number);
+    bool HasModelParam(int number) { return NumberOf(ModelParam(number)) != 0; }
+    static int NumberOf(Variant value);
+    int GetModelID() { return NumberOf(ModelParam(mpModelID)); }
     void ReadCapabilities(int font);
     void ReadSerialNumber();
+    void ReadTaxNames();
+    void ReadDepartments();
     void ProgramPayNames();
 
+    void CheckReceiptOpened() const;
+    void SafeOpenCheck();  // of the type that the main object has been given
     void CancelAnyCheck();
     void CancelReceipt();
     void FeedAndCut();
@@ -113,17 +169,24 @@ class TDevice1C {
     int id_;
     TLogger logger_{"TDevice1C"};
 
-    int FLineLength = 0;  // characters
-    bool FIsOpenedCheck = false, FIsFiscalCheck = false;
-    bool FCapGetShortECRStatus = false, FCapOpenCheck = false;
-    bool FPayProgrammed = false, FTaxProgrammed = false, FPrintCloseCheck = false;
-    bool FPrintLogo = false, FBufferStrings = false;
     bool FUseAdminPassword = false;
     bool FOldKKT = false;  // without fiscal storage
-    int FNonFiscalCheckNumber = 1;
-    int FUserPassword = 0, FLogoSize = 0;
-    std::string FSerialNumber;
-    std::array<float, 4> FTax = {};
+    int FFFDVersion = 0;
+    std::string FAddressSiteInspections, FSenderEmail;
+    std::array<std::string, 10> FTaxNames;
+    std::array<std::string, 16> FDepartments;
+
+  private:
+    void Test(std::string& description);
+    void EndDocument();  // by the last status
+    void PrintReport(HRESULT (ITalvex::*report)(LONG*));
+    void ChooseField(int table, int row, int field);
+    void SendTag(int number, std::string_view value, std::string_view prefix = {});
+    int CorrectTableNumber(int table);
+    bool IsElsewhere(std::string_view operation) const;  // no register is behind the device
 };
+
+// The register's mask for a tax system of 1C.
+constexpr int TaxToBin(int code) { return code < 0 || code > 6 ? 0 : 1 << code; }
 
 }  // namespace talvex

@@ -1,5 +1,7 @@
 // From settings to a register that is ready for the first receipt.
 
+#include "commands/Patience.h"
+#include "foundation/DriverError.h"
 #include "foundation/Format.h"
 #include "foundation/Text.h"
 #include "onec/CheckNumbers.h"
@@ -7,8 +9,14 @@
 
 namespace talvex {
 
+// The array has no name for the last pay type, so the register keeps its own.
 void TDevice1C::Open(const TValuesArray& array) {
     SetParams(array.Read());
+    Open2();
+    array.WriteSerialNumber(FSerialNumber);
+}
+
+void TDevice1C::Open2() {
     Do(&ITalvex49::Disconnect);
     ApplyDeviceParams();
     SetUserPassword();
@@ -19,25 +27,82 @@ void TDevice1C::Open(const TValuesArray& array) {
     ProgramPayNames();
     ReadSerialNumber();
     FNonFiscalCheckNumber = ReadCheckNumber(FSerialNumber);
-    array.WriteSerialNumber(FSerialNumber);
+}
+
+void TDevice1C::Open3() {
+    if (IsElsewhere("Open")) return;
+    ApplyDeviceParams();
+    const PortLock lock(*this);
+    FOldKKT = false;
+    Do(&ITalvex49::Disconnect);
+    SetAdminPassword();
+    CheckStatus();
+    EndDocument();
+    ReadCapabilities(Params.CheckFontNumber);
+    ReadTaxNames();
+    ReadDepartments();
+    ReadSerialNumber();
+    FAddressSiteInspections = ReadTableStr(table::Storage, 1, 13);
+    FSenderEmail = ReadTableStr(table::Storage, 1, 15);
+    GetFFDVersion();
+    FNonFiscalCheckNumber = ReadCheckNumber(FSerialNumber);
+}
+
+void TDevice1C::EndDocument() {
+    constexpr int nonFiscal = 4;
+    if (driver_.get(&ITalvex49::Get_ECRMode) == mode::ReceiptOpen) {
+        if (driver_.get(&ITalvex49::Get_ECRMode8Status) == nonFiscal) {
+            Do(&ITalvex49::CloseNonFiscalDocument);
+        } else {
+            Do(&ITalvex49::SysAdminCancelCheck);
+        }
+    }
+    FIsOpenedCheck = false;
 }
 
 void TDevice1C::DeviceTest(const TValuesArray& array, std::string& description) {
-    description = "OK";
     SetParams(array.Read());
+    Test(description);
+    array.WriteSerialNumber(FSerialNumber);
+}
+
+void TDevice1C::DeviceTest2(std::string& description) {
+    description = "OK";
+    if (IsElsewhere("DeviceTest2")) return;
+    SetAdminPassword();
+    Test(description);
+}
+
+void TDevice1C::Test(std::string& description) {
     Do(&ITalvex49::Disconnect);
     ApplyDeviceParams();
     SetUserPassword();
     const PortLock lock(*this);
     CheckStatus();
     Do(&ITalvex49::GetDeviceMetrics);
-    description = Format("%s №", trim(driver_.get(&ITalvex49::Get_UDescription)));
+    const std::string model = driver_.get(&ITalvex49::Get_UDescription);
     ReadSerialNumber();
-    description += " " + FSerialNumber;
-    array.WriteSerialNumber(FSerialNumber);
+    description = Format("%s № %s", trim(model), FSerialNumber);
     SetAdminPassword();
     driver_.set(&ITalvex49::Set_FontType, 1);
     Do(&ITalvex49::GetFontMetrics);
+}
+
+// After a restart of the register.
+void TDevice1C::WaitForConnect() {
+    const Patience patience(deviceWaits.connecting, std::chrono::milliseconds(20));
+    int code = 0;
+    do {
+        driver_.run(&ITalvex49::Disconnect);
+        code = driver_.run(&ITalvex49::Connect);
+    } while (code != result::Success && patience.again());
+    Check(code);
+}
+
+bool TDevice1C::IsElsewhere(std::string_view operation) const {
+    if (!Params.KgKKTEnabled && !Params.ODEnabled) return false;
+    logger_.Debug("{} {}", Params.KgKKTEnabled ? "KgKKT" : "Orange data", operation);
+    return true;
 }
 
 void TDevice1C::ReadCapabilities(int font) {
@@ -66,29 +131,14 @@ void TDevice1C::ProgramPayNames() {
     if (FPayProgrammed) return;
     SetAdminPassword();
     for (std::size_t i = 0; i < Params.Paynames.size(); ++i) {
+        const int row = static_cast<int>(i) + 2;  // the first one is cash
         if (Params.Paynames[i].empty()) continue;
-        driver_.set(&ITalvex49::Set_TableNumber, payTypes);
-        driver_.set(&ITalvex49::Set_RowNumber, static_cast<int>(i) + 2);  // row 1 is cash
-        driver_.set(&ITalvex49::Set_FieldNumber, 1);
-        Do(&ITalvex49::ReadTable);
-        const std::string_view name = left(
-            Params.Paynames[i], static_cast<std::size_t>(driver_.get(&ITalvex49::Get_FieldSize)));
-        if (driver_.get(&ITalvex49::Get_ValueOfFieldString) == name) continue;
-        driver_.set(&ITalvex49::Set_ValueOfFieldString, name);
-        Do(&ITalvex49::WriteTable);
+        const std::string present = ReadTableStr(payTypes, row, 1);
+        const auto size = static_cast<std::size_t>(driver_.get(&ITalvex49::Get_FieldSize));
+        const std::string_view name = left(Params.Paynames[i], size);
+        if (present != name) WriteTableStr(payTypes, row, 1, name);
     }
     FPayProgrammed = true;
-}
-
-Variant TDevice1C::ModelParam(int number) {
-    driver_.set(&ITalvex49::Set_ModelParamNumber, number);
-    Do(&ITalvex49::ReadModelParamValue);
-    return driver_.get(&ITalvex49::Get_ModelParamValue);
-}
-
-bool TDevice1C::HasModelParam(int number) {
-    Variant value = ModelParam(number);
-    return SUCCEEDED(VariantChangeType(&value, &value, VT_BOOL)) && value.boolVal != 0;
 }
 
 }  // namespace talvex

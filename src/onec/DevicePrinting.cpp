@@ -1,7 +1,5 @@
 // Waiting for the register, and the commands that make it print.
 
-#include <thread>
-
 #include "commands/Patience.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
@@ -16,7 +14,7 @@ using namespace std::chrono_literals;
 // Where the mode allows no document, the register is asked to leave it.
 void TDevice1C::CheckStatus() {
     constexpr int taxInspectorLock = 5, technicalReset = 9;
-    const Patience patience(30s, 1s);
+    const Patience patience(deviceWaits.ready, deviceWaits.readyPause);
     do {
         Do(&ITalvex49::GetShortECRStatus);
         if (isPrinting()) continue;
@@ -50,8 +48,7 @@ bool TDevice1C::isPrinting() {
 // Only the wait for paper has no end: a person has to bring it.
 void TDevice1C::WaitForPrinting() try {
     constexpr int noReceiptPaper = 0x6B;
-    constexpr auto most = 60s;
-    constexpr auto pause = 300ms;
+    const auto most = deviceWaits.printing;
     logger_.Debug("WaitForPrinting");
     for (auto deadline = Patience::Clock::now() + most;;) {
         const int code = GetStatus();
@@ -65,24 +62,54 @@ void TDevice1C::WaitForPrinting() try {
             Check(code);
             if (!isPrinting()) return;
         }
-        if (!Patience(deadline, pause).again()) break;
+        if (!Patience(deadline, deviceWaits.printingPause).again()) break;
     }
-    logger_.Error("The register is still printing after {} s", most.count());
+    logger_.Error("The register is still printing after {} ms", most.count());
 } catch (const std::exception& error) {
     logger_.Error("Wait for printing error, ignore: {}", error.what());
 }
 
+namespace {
+
 // Registers that take commands while they print refuse some for the moment.
+int repeatWhileBusy(FunctionRef<int()> operation) {
+    const Patience patience(deviceWaits.printing, 100ms);
+    int code = operation();
+    while ((code == refusal::StillPrinting || code == refusal::BufferFull) && patience.again())
+        code = operation();
+    return code;
+}
+
+}  // namespace
+
 void TDevice1C::printAndWait(FunctionRef<int()> operation, bool force) {
     const bool takesCommandsMeanwhile = force || HasModelParam(mpCapVarnok);
-    int code = operation();
-    if (takesCommandsMeanwhile) {
-        const Patience patience(60s, 100ms);
-        while ((code == refusal::StillPrinting || code == refusal::BufferFull) && patience.again())
-            code = operation();
-    }
-    Check(code);
+    Check(takesCommandsMeanwhile ? repeatWhileBusy(operation) : operation());
     if (!takesCommandsMeanwhile) WaitForPrinting();
+}
+
+void TDevice1C::SafeOpenCheck() {
+    if (!FCapOpenCheck) return;
+    const auto open = [&] { return driver_.run(&ITalvex49::OpenCheck); };
+    if (HasModelParam(mpCapVarnok)) return Check(repeatWhileBusy(open));
+    const int code = open();
+    FCapOpenCheck = code != refusal::UnknownCommand;
+    if (FCapOpenCheck) Check(code);
+}
+
+// On a connection of its own.
+void TDevice1C::PrintReport(HRESULT (ITalvex::*report)(LONG*)) try {
+    Do(&ITalvex49::Disconnect);
+    ApplyDeviceParams();
+    SetAdminPassword();
+    {
+        const PortLock lock(*this);
+        Do(report);
+    }
+    driver_.run(&ITalvex49::Disconnect);
+} catch (...) {
+    driver_.run(&ITalvex49::Disconnect);
+    throw;
 }
 
 void TDevice1C::PrintString(std::string_view line) {

@@ -52,8 +52,8 @@ class ValuesArray final : public talvex::IDispatch {
 class Object1C {
   public:
     explicit Object1C(const char* progID)
-        : object_(talvex::create<talvex::ILanguageExtender>(progID,
-                                                            talvex::IID_ILanguageExtender)) {}
+        : object_(
+              talvex::create<talvex::ILanguageExtender>(progID, talvex::IID_ILanguageExtender)) {}
 
     // The result as 1C shows it; what the member hands out is in `out`, in order.
     std::string call(const char* name, const std::vector<talvex::Variant>& arguments = {}) {
