@@ -4,6 +4,7 @@
 
 #include <chrono>
 #include <thread>
+#include <vector>
 
 #include "commands/FiscalPrinter.h"
 #include "commands/Kept.h"
@@ -38,7 +39,12 @@ enum StorageField {
 
 enum Choice { Allowed = 1 << 0, Marking = 1 << 1, Pawnshop = 1 << 2, Insurance = 1 << 3 };
 
-SettingsRoot settingsRoot() { return GetRegRootKey(GetStorageType()); }
+// An account that may not change the machine's settings has its own.
+std::vector<SettingsRoot> settingsRoots() {
+    std::vector<SettingsRoot> roots = {GetRegRootKey(GetStorageType())};
+    if (roots[0] != SettingsRoot::User) roots.push_back(SettingsRoot::User);
+    return roots;
+}
 std::string notesKey() { return fmt::format("{}\\FormatChange", settingsKey); }
 
 }  // namespace
@@ -174,12 +180,13 @@ void FormatChange::finish(const Begun& change) {
 // Of the storage that the register has now: a program may serve several registers.
 std::optional<FormatChange::Begun> FormatChange::findBegun() {
     SettingsKey notes = notes_;
-    try {
-        const SettingsKey settings = readSettings(settingsRoot());
-        if (const SettingsKey* stored = settings.find(notesKey())) notes = *stored;
-    } catch (const std::exception& error) {
-        logger_.Error("{}", error.what());
-    }
+    for (const SettingsRoot root : settingsRoots()) try {
+            const SettingsKey settings = readSettings(root);
+            if (const SettingsKey* stored = settings.find(notesKey()))
+                notes.keys.insert(stored->keys.begin(), stored->keys.end());
+        } catch (const std::exception& error) {
+            logger_.Error("{}", error.what());
+        }
     if (notes.keys.empty()) return std::nullopt;
     printer_.Check(printer_.FNGetSerial());
     const SettingsKey* found = notes.find(printer_.SerialNumber);
@@ -211,12 +218,11 @@ void FormatChange::forget(const Begun& change) {
 
 void FormatChange::changeNotes(const std::function<void(SettingsKey&)>& change) {
     change(notes_);
-    try {
-        changeSettings(settingsRoot(),
-                       [&](SettingsKey& settings) { change(settings.make(notesKey())); });
-    } catch (const std::exception& error) {
-        logger_.Error("{}{}", GetRes(text::WriteParamsFailed), error.what());
-    }
+    for (const SettingsRoot root : settingsRoots()) try {
+            changeSettings(root, [&](SettingsKey& settings) { change(settings.make(notesKey())); });
+        } catch (const std::exception& error) {
+            logger_.Error("{}{}", GetRes(text::WriteParamsFailed), error.what());
+        }
 }
 
 // Without the send lock between the questions: what it waits for is the exchange with the operator,

@@ -17,11 +17,10 @@ namespace {
 
 constexpr int ports = 256;
 
-// The file holds a password, so it lies where the other settings do.
-Path fileName() {
-    const bool isShared = GetRegRootKey(GetStorageType()) == SettingsRoot::Machine;
-    return (isShared ? commonDataFolder() : userDataFolder()) / "CashControl.cfg";
-}
+// The file holds a password, so it lies where the other settings do, for the same accounts.
+bool isForAll() { return GetRegRootKey(GetStorageType()) == SettingsRoot::Machine; }
+
+Path fileName() { return (isForAll() ? commonDataFolder() : userDataFolder()) / "CashControl.cfg"; }
 
 std::string portCaption(int number) { return fmt::format("COM{}", number); }
 
@@ -37,12 +36,15 @@ void TCashParams::SetDefaults() {
 
 void TCashParams::Load() try {
     SetDefaults();
-    if (std::filesystem::exists(fileName())) *this = decodeCashParams(readFile(fileName()));
+    if (const auto file = readFileIfAny(fileName())) *this = decodeCashParams(*file);
 } catch (const std::exception& error) {
     Logger().Write(LogLevel::Debug, fmt::format("TCashParams.Load {}", error.what()));
 }
 
-void TCashParams::Save() const { replaceFile(fileName(), encodeCashParams(*this)); }
+void TCashParams::Save() const {
+    replaceFile(fileName(), encodeCashParams(*this),
+                isForAll() ? Access::FolderGroup : Access::OwnerOnly);
+}
 
 const TCashParam* TCashParams::FindParam(int comNumber) const {
     if (Mode == TCashControlMode::cmCommonParams) return &Items[0];
