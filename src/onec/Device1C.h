@@ -29,8 +29,6 @@ class TDevices1C {
     void Remove(TDevice1C& device);
     TDevice1C* ItemByID(int id) const;  // null when there is none
 
-    const TMainObject& Driver() const { return driver_; }
-
   private:
     int GetFreeID() const;
 

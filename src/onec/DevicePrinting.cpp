@@ -18,6 +18,7 @@ void TDevice1C::CheckStatus() {
     do {
         Do(&ITalvex49::GetShortECRStatus);
         if (isPrinting()) continue;
+        if (driver_.get(&ITalvex49::Get_ECRAdvancedMode) != submode::Idle) return;
         switch (driver_.get(&ITalvex49::Get_ECRMode)) {
             case mode::DataOutput:
                 Do(&ITalvex49::InterruptDataStream);

@@ -61,26 +61,24 @@ TDevice1C& TDriver1C::SelectDevice(const std::string& deviceID) {
 }
 
 TDevice1C& TDriver1C::Connect(FunctionRef<void(TDevice1C&)> open) {
-    TDevice1C& device = devices_.Add();
-    try {
-        open(device);
-    } catch (...) {
-        devices_.Remove(device);
-        throw;
-    }
-    selected_ = &device;
-    return device;
+    selected_ = &AddWorking(open);
+    return *selected_;
 }
 
 void TDriver1C::Try(FunctionRef<void(TDevice1C&)> operation) {
+    devices_.Remove(AddWorking(operation));
+}
+
+// One that fails is not kept.
+TDevice1C& TDriver1C::AddWorking(FunctionRef<void(TDevice1C&)> operation) {
     TDevice1C& device = devices_.Add();
     try {
         operation(device);
+        return device;
     } catch (...) {
         devices_.Remove(device);
         throw;
     }
-    devices_.Remove(device);
 }
 
 void TDriver1C::ClearError() { lastError_ = {result::Success, std::string(text::NoErrors)}; }

@@ -40,6 +40,7 @@ class TDriver1C {
 
   private:
     TDevice1C& SelectDevice(const std::string& deviceID);
+    TDevice1C& AddWorking(FunctionRef<void(TDevice1C&)> operation);
     void ClearError();
 
     TDevice1C* selected_ = nullptr;

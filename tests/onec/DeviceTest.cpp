@@ -5,6 +5,7 @@
 #include "foundation/DriverError.h"
 #include "onec/CheckNumbers.h"
 #include "onec/Device1C.h"
+#include "onec/Xml1C.h"
 
 using namespace talvex;
 using testing::Contains;
@@ -120,6 +121,36 @@ TEST_F(Device1C, RepeatsWhatABusyRegisterRefuses) {
     object.PrintAndWait(&ITalvex49::Beep);  // ends all the same
 }
 
+TEST_F(Device1C, WaitsForPaperAsLongAsItTakes) {
+    object.Open2();
+    device.answer("10", "10 00 00 C3 03 04 02 00 A8 D8 00 00 00 00 00 00", 25);
+    const auto start = std::chrono::steady_clock::now();
+    object.WaitForPrinting();
+    EXPECT_GT(std::chrono::steady_clock::now() - start, deviceWaits.printing);
+    EXPECT_GT(device.executed("10"), 25);
+}
+
+TEST_F(Device1C, CancelsAReceiptThatIsOnlyText) {
+    object.Open2();
+    object.FIsOpenedCheck = true;  // and not fiscal
+    device.answer("25", "25 37");
+    object.CancelCheck();
+    EXPECT_FALSE(object.FIsOpenedCheck);
+    EXPECT_THAT(till.tape(), testing::HasSubstr("Чек аннулирован"));
+    EXPECT_EQ(device.executed("29"), 1);
+    EXPECT_EQ(device.executed("88"), 0);
+}
+
+TEST_F(Device1C, KnowsHowLongALineIs) {
+    const std::pair<const char*, int> fonts[] = {
+        {"26 00 40 02 0C 18 07", 48}, {"26 00 40 02 00 18 07", 40}, {"26 00 08 00 0C 18 07", 40}};
+    for (const auto& [metrics, length] : fonts) {
+        device.answer("26", metrics);
+        object.Open2();
+        EXPECT_EQ(object.FLineLength, length);
+    }
+}
+
 TEST_F(Device1C, BeginsCleanlyForTheNewerStandards) {
     till.set(7, 16, 1, "Хлеб");
     till.set(18, 1, 13, "nalog.ru");
@@ -179,6 +210,17 @@ TEST_F(Device1C, TakesParametersByName) {
     EXPECT_EQ(copy.Params.Paynames[2], "СЕРТИФИКАТ");
     EXPECT_EQ(copy.FTax[1], 10);
     EXPECT_EQ(copy.Params.Timeout, 2000);
+}
+
+TEST(Documents1C, HoldValuesAs1CWritesThem) {
+    const auto cashier = ParseInputParameters(
+        "<?xml version=\"1.0\" encoding=\"UTF-8\"?><InputParameters>"
+        "<Parameters CashierName=\"Иванова\" Other=\"1\"/></InputParameters>");
+    EXPECT_EQ(cashier.CashierName, "Иванова");
+    EXPECT_EQ(cashier.CashierVATIN, "");
+    for (const char* wrong : {"<InputParameters/>", "<Parameters/>", "Иванова", ""})
+        EXPECT_THROW(ParseInputParameters(wrong), std::runtime_error) << wrong;
+    EXPECT_EQ(DateTimeToXML(45356 + (7 * 3600 + 8 * 60 + 9) / 86400.0), "2024-03-05T07:08:09");
 }
 
 TEST_F(Device1C, CountsDocumentsOfEachRegister) {

@@ -214,9 +214,12 @@ TEST_F(Shop, KeepsWhatOthersStore) {
     EXPECT_EQ(open(object), "2");
     changeSettings(SettingsRoot::User, [&](SettingsKey& store) {
         store.make(key).values["OFDServer"] = std::string("ofd.example");
+        store.make(key).values["Timeout"] = 1234;
     });
     EXPECT_EQ(object.call("ОтменитьЧек", {Variant("2")}), "True");
     EXPECT_EQ(storedServer(), "ofd.example");
+    EXPECT_EQ(readSettings(SettingsRoot::User).find(key)->get<std::int32_t>("Timeout"), 1234)
+        << "nothing was stored";
     array.elements[4] = Variant(LONG{3000});  // this has to be stored
     EXPECT_EQ(open(object), "3");
     EXPECT_EQ(storedServer(), "ofd.example");
