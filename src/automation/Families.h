@@ -4,8 +4,11 @@
 
 #include "commands/acceptor/Acceptor.h"
 #include "commands/barcodes/Barcodes.h"
+#include "commands/declarative/DeclarativeCheck.h"
+#include "commands/documents/Documents.h"
 #include "commands/fonts/Fonts.h"
 #include "commands/graphics/Graphics.h"
 #include "commands/journal/Journal.h"
+#include "commands/marking/Marking.h"
 #include "commands/slip/Slip.h"
 #include "plugins/receipt_export/CashControl.h"

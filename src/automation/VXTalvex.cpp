@@ -26,6 +26,7 @@ class Busy {
 TVXTalvex::TVXTalvex() : TActiveXControl1C(Class), cashControl_(AddPlugins(driver_)) {
     logger_.Debug("Initialize");
     driver_.LoadParams();
+    bridge_.emplace(driver_);
 }
 
 TVXTalvex::~TVXTalvex() { logger_.Debug("Destroy"); }

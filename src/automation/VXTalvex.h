@@ -4,12 +4,15 @@
 // Any thread may call it: the driver's call lock surrounds each member, first come first served.
 #pragma once
 
+#include <optional>
+
 #include <talvex/client.h>
 #include <talvex/talvex.h>
 
 #include "automation/ActiveXControl1C.h"
 #include "automation/DriverWindows.h"
 #include "commands/FiscalPrinter.h"
+#include "commands/bridge/BridgeServer.h"
 #include "commands/tables/TableWriter.h"
 
 namespace talvex {
@@ -57,6 +60,7 @@ class TVXTalvex final : public TActiveXControl1C<ITalvex49, ITableWriter> {
 
     TFiscalPrinter driver_;
     TCashControl& cashControl_;
+    std::optional<BridgeMembership> bridge_;
 };
 
 }  // namespace talvex

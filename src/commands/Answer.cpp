@@ -61,6 +61,7 @@ const AnswerLayout* findAnswerLayout(ByteView command) {
         std::unordered_map<std::uint16_t, const AnswerLayout*> byCode;
         for (const auto family : {
                  acceptorAnswers(),
+                 documentsAnswers(),
                  statusAnswers(),
                  operatorAnswers(),
                  receiptAnswers(),
@@ -68,6 +69,7 @@ const AnswerLayout* findAnswerLayout(ByteView command) {
                  printingAnswers(),
                  journalAnswers(),
                  storageAnswers(),
+                 markingAnswers(),
                  serviceAnswers(),
                  tableAnswers(),
              })

@@ -11,6 +11,7 @@ const AnswerLayout* findAnswerLayout(ByteView command);
 void decodeAnswer(TFiscalPrinter& printer, const Answer& answer);
 
 std::span<const AnswerLayout> acceptorAnswers();
+std::span<const AnswerLayout> documentsAnswers();
 std::span<const AnswerLayout> statusAnswers();
 std::span<const AnswerLayout> operatorAnswers();
 std::span<const AnswerLayout> receiptAnswers();
@@ -18,6 +19,7 @@ std::span<const AnswerLayout> reportAnswers();
 std::span<const AnswerLayout> printingAnswers();
 std::span<const AnswerLayout> journalAnswers();
 std::span<const AnswerLayout> storageAnswers();
+std::span<const AnswerLayout> markingAnswers();
 std::span<const AnswerLayout> serviceAnswers();
 std::span<const AnswerLayout> tableAnswers();
 

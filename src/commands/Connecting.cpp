@@ -6,6 +6,7 @@
 #include "commands/FiscalPrinter.h"
 #include "commands/Kept.h"
 #include "commands/Patience.h"
+#include "commands/storage/OperatorExchange.h"
 #include "foundation/DriverError.h"
 #include "foundation/Texts.h"
 #include "link/Drivers.h"
@@ -132,6 +133,7 @@ int TFiscalPrinter::letGo() {
 
 int TFiscalPrinter::ServerDisconnect() {
     logger_.Debug("ServerDisconnect");
+    operatorExchange_->OFDStopPoll();
     const std::lock_guard guard(sendLock_);
     FConnected = false;
     dropConnection();
@@ -148,6 +150,7 @@ void TFiscalPrinter::forgetRegister() {
     defaultFont_ = printStringWidth_ = 0;
     fieldStructs_.clear();
     ecrInfoCache_ = {};
+    isPublished_ = false;
 }
 
 int TFiscalPrinter::ServerConnect() {
@@ -194,10 +197,12 @@ void TFiscalPrinter::RestartIdleTime() try {
 // On the idle timer's thread. The host must still be able to read how its last command ended, so
 // result and exchange stay as they are.
 bool TFiscalPrinter::disconnectIdle(std::stop_token stop) {
+    // Or a slow operator would never get a document.
+    if (!operatorExchange_->waitForCycle(stop)) return false;
     bool done = false;
     betweenCalls(
         [&] {
-            if (!idleTimer_.IsExpired()) return;
+            if (!idleTimer_.IsExpired() || operatorExchange_->isInCycle()) return;
             done = true;
             if (!connection_ || !DisconnectOnIdle) return;
             logger_.Debug("On Disconnect Timer event");

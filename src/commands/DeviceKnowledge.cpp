@@ -177,6 +177,8 @@ void TFiscalPrinter::NoteSerialNumber(const std::string& value) {
     // Not the property: the fiscal storage's number appears there as well.
     const bool exchanged = !knownSerialNumber_.empty() && knownSerialNumber_ != value;
     knownSerialNumber_ = value;
+    if (exchanged) publishedSerial_.clear();
+    isPublished_ = !publishedSerial_.empty();
     if (!exchanged) return;
     FSummFactor = 0, FGetDeviceMetrics = FGetExDeviceMetrics = FGetPrinterModel = false;
     defaultFont_ = printStringWidth_ = 0;

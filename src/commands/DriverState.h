@@ -283,9 +283,9 @@ struct CopiedState {
     bool OFDTicketReceived{};
     bool ShowTagNumber{};
     bool AutoEoD{};
-    bool OFDExchangeSuspended{};
-    bool AutoOFDExchange{true};
-    std::int16_t OFDEnabled{};
+    Shared<bool> OFDExchangeSuspended;
+    Shared<bool> AutoOFDExchange{true};
+    Shared<std::int16_t> OFDEnabled;
     std::string DeclarativeInput;
     std::string DeclarativeOutput;
     std::string FNImplementation;

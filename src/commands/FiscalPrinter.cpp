@@ -1,6 +1,9 @@
 #include "commands/FiscalPrinter.h"
 
+#include "commands/documents/Archive.h"
+#include "commands/marking/MarkingState.h"
 #include "commands/storage/FormatChange.h"
+#include "commands/storage/OperatorExchange.h"
 #include "fiscaldata/TagTree.h"
 #include "foundation/AES.h"
 #include "foundation/Folders.h"
@@ -11,7 +14,11 @@
 namespace talvex {
 
 TFiscalPrinter::TFiscalPrinter()
-    : FSTLVTag(std::make_unique<TTagTree>()), formatChange_(std::make_unique<FormatChange>(*this)) {
+    : FSTLVTag(std::make_unique<TTagTree>()),
+      formatChange_(std::make_unique<FormatChange>(*this)),
+      archive_(std::make_unique<documents::Archive>(*this)),
+      operatorExchange_(std::make_unique<OperatorExchange>(*this)),
+      marking_(std::make_unique<marking::State>()) {
     const TVersionInfo version = GetFileVersionInfo();
     FFileVersionMS = FDriverMajorVersion = version.MajorVersion;
     FFileVersionLS = FDriverMinorVersion = version.MinorVersion;
@@ -47,6 +54,12 @@ std::string TFiscalPrinter::GetStoredSbpPassword() const { return EncryptPass(Sb
 
 void TFiscalPrinter::SetStoredSbpPassword(const std::string& value) {
     SbpPassword = DecryptPass(value);
+}
+
+void TFiscalPrinter::SetICSEnabled(bool value) {
+    if (value && !ICSEnabled_)
+        logger_.Info("ICSEnabled: this system has no shared connection that could be reset");
+    ICSEnabled_ = value;
 }
 
 int TFiscalPrinter::GetSaveSettingsType() const { return GetStorageType(); }

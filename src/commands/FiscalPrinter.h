@@ -46,7 +46,14 @@ class IFirmwareUpdate {
 // What became of a receipt. Corrected: one command has made a whole correction receipt.
 enum class ReceiptEnd { Closed, Corrected, Cancelled };
 
+namespace documents {
+class Archive;
+}
+namespace marking {
+struct State;
+}
 class FormatChange;
+class OperatorExchange;
 struct TPrinterTable;
 struct TPrinterTables;
 struct TTagInfo;
@@ -62,8 +69,13 @@ class TFiscalPrinter : public TDriverState {
     TConnectionParams& ConnectionParams() { return connectionParams_; }
     TLogicDevices& Devices() { return devices_; }
     TDriverPlugins& Plugins() { return plugins_; }
+    documents::Archive& Archive() { return *archive_; }
+    OperatorExchange& Exchange() { return *operatorExchange_; }
     void SetFirmwareUpdate(const IFirmwareUpdate* update) { firmwareUpdate_ = update; }
     void SetBridgeEvents(IBridgeEvents* events) { bridgeEvents_ = events; }
+    // Does nothing for a register that nobody watches. What the event throws is logged.
+    void tellBridge(FunctionRef<void(IBridgeEvents&, const std::string& serialNumber)> event);
+    marking::State& Marking() { return *marking_; }
     std::string_view nameOfProperty(const void* field) const;
 
     // For background threads: work between two calls of the host, with both locks in the order in
@@ -315,6 +327,7 @@ class TFiscalPrinter : public TDriverState {
     // What the marking-code bridge tells of this register. Its threads call beside the host, who
     // finds all properties as they were.
     EcrInfoResult FillEcrInfo(TEcrInfo& info);
+    bool needsServicePassword() const;  // after a status
 
     std::string GetModelNames() const;
     int GetModelsCount() const { return static_cast<int>(models_.Items.size()); }
@@ -563,6 +576,7 @@ class TFiscalPrinter : public TDriverState {
     int GetTagAsTLV();
     int ReadPrintUserRequisite(std::int32_t& value);
     int LoadBarcodeData(int blockType, ByteView data);  // into the register's buffer
+    int sendLoaded(ByteView data, const Command& command);  // a command that takes it from there
     std::string GetTLVDataHex() const;
     void SetTLVDataHex(const std::string& value);
     void Set_TagValueBin(const Bytes& value);
@@ -577,7 +591,8 @@ class TFiscalPrinter : public TDriverState {
     std::int32_t ParameterNumber = 0;
     std::string ParameterValue;
     Bytes FLongData;
-    bool ICSEnabled = false;
+    bool GetICSEnabled() const { return ICSEnabled_; }
+    void SetICSEnabled(bool value);
     std::int32_t ICSPollPeriod = 60;   // s
     std::int32_t ServicePassword = 0;  // for registers that tell the bridge nothing without it
     std::string SbpLogin, SbpPassword, SbpINN;
@@ -615,7 +630,8 @@ class TFiscalPrinter : public TDriverState {
     // FiscalReceipts.cpp
     Command discountedItem(std::uint16_t code);
     std::vector<Command> itemTags();
-    int closeFiscalReceipt(std::uint16_t code, int taxValues);
+    Command fiscalClosing(std::uint16_t code, int taxValues);
+    int closeFiscalReceipt(const Command& closing);
     int buildCorrection(std::uint16_t code, int summs);
 
     // TagCommands.cpp
@@ -649,8 +665,6 @@ class TFiscalPrinter : public TDriverState {
 
     TEcrInfo readEcrInfo(std::string_view& step);
 
-    bool needsServicePassword() const;
-
     // ShiftCommands.cpp
     int closeShift();
     void waitKeepingResult();
@@ -658,7 +672,6 @@ class TFiscalPrinter : public TDriverState {
     void finishClockCorrection();
     void correctClock();
     void tellOfShift(void (IBridgeEvents::*event)(const std::string&));
-    void tellBridge(FunctionRef<void(const std::string& serialNumber)> event);
 
     // TableTransfer.cpp
     int readTableList(TPrinterTables& tables);
@@ -698,6 +711,8 @@ class TFiscalPrinter : public TDriverState {
     TTranslation translation_;
     std::map<std::pair<int, int>, TFieldStruct> fieldStructs_;  // by table and field
     EcrInfoCache ecrInfoCache_;
+    std::string publishedSerial_;  // by which the bridge knows this register
+    bool isPublished_ = false;     // that is the one on the line, as its status has shown
     std::uint64_t fieldMin_ = 0, fieldMax_ = 0;  // whole, where the properties hold 32 bits
     std::shared_ptr<const CopiedState> savedState_ = std::make_shared<const CopiedState>();
     std::unique_ptr<IPrinterDriver> connection_;  // made by the first command
@@ -710,7 +725,11 @@ class TFiscalPrinter : public TDriverState {
     std::optional<Bytes> failedInput_, failedOutput_;
     const std::unique_ptr<TTagTree> FSTLVTag;  // that the host builds
     bool FSTLVStarted = false;
+    bool ICSEnabled_ = false;
     const std::unique_ptr<FormatChange> formatChange_;
+    const std::unique_ptr<documents::Archive> archive_;
+    const std::unique_ptr<OperatorExchange> operatorExchange_;
+    const std::unique_ptr<marking::State> marking_;
     Bytes savedAuthKey_;
     std::string knownSerialNumber_;  // as the register's last status had it
 

@@ -11,6 +11,7 @@
 #include "commands/DriverBusy.h"
 #include "commands/FiscalPrinter.h"
 #include "commands/Kept.h"
+#include "commands/storage/OperatorExchange.h"
 #include "foundation/BinUtils.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
@@ -86,6 +87,11 @@ int TFiscalPrinter::send(const Command& command, bool isAuthorized) {
     if (updateIsRunning()) return setResult(result::UpdateRunning, GetRes(text::UpdateRunning));
     const std::lock_guard guard(sendLock_);
     const int code = DoSend(command.bytes(), isAuthorized);
+    if (code == result::Success) operatorExchange_->OFDStartPoll();
+    if (code > 0)
+        tellBridge([&](IBridgeEvents& bridge, const std::string& serial) {
+            bridge.CommandFailed(serial, code, ResultCodeDescription);
+        });
     RestartIdleTime();
     return code;
 }
@@ -235,14 +241,13 @@ void TFiscalPrinter::noteExchange(TCommandRec& record, int code) {
     if (failedErrorRequest) {
         FECRInput = failedInput_, FECROutput = failedOutput_;
     } else {
-        if (beginsWith(record.Command, {0xFE, 0xE9})) {
-            // What follows is the authorization key.
-            constexpr std::uint8_t start[] = {0xFE, 0xE9};
+        if (carriesKey(record.Command)) {
+            const ByteView start = ByteView(record.Command).first(2);
             Bytes& sent = record.TxData;
-            const auto key =
-                std::search(sent.begin(), sent.end(), std::begin(start), std::end(start));
-            sent.resize(key == sent.end() ? 0 : key - sent.begin() + std::size(start));
+            const auto key = std::search(sent.begin(), sent.end(), start.begin(), start.end());
+            sent.resize(key == sent.end() ? 0 : key - sent.begin() + start.size());
         }
+        if (asksForPlainData(record.Command)) record.RxData.clear();
         FECRInput = std::move(record.TxData);
         FECROutput = std::move(record.RxData);
     }

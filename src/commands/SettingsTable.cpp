@@ -34,6 +34,11 @@ SettingsValue toStored(const Value& value) {
     }
 }
 
+template <class Value>
+SettingsValue toStored(const Shared<Value>& value) {
+    return toStored(static_cast<Value>(value));
+}
+
 // Throws when the stored value is of another type.
 template <class Value>
 Value fromStored(const SettingsValue& stored) {
@@ -45,6 +50,11 @@ Value fromStored(const SettingsValue& stored) {
         return std::get<std::string>(stored);
     }
 }
+
+template <class Value>
+Value plain(const Value&);
+template <class Value>
+Value plain(const Shared<Value>&);
 
 using Default = std::optional<SettingsValue>;
 
@@ -62,7 +72,7 @@ Setting row(std::string_view name, Value... value) {
             [](TFiscalPrinter& printer) { return toStored(ownerOf(printer, field).*field); },
             [](TFiscalPrinter& printer, const SettingsValue& stored) {
                 auto& place = ownerOf(printer, field).*field;
-                place = fromStored<std::remove_cvref_t<decltype(place)>>(stored);
+                place = fromStored<decltype(plain(place))>(stored);
             }};
 }
 
@@ -161,7 +171,7 @@ const std::vector<Setting>& driverSettings() {
         row<&Driver::OFDPort>("OFDPort", 19082),
         row<&Driver::OFDServer>("OFDServer", "127.0.0.1"),
         row<&Driver::AutoOpenSession>("AutoOpenSession", true),
-        row<&Driver::ICSEnabled>("ICSEnabled", false),
+        row<&Driver::GetICSEnabled, &Driver::SetICSEnabled>("ICSEnabled", false),
         row<&Driver::ICSPollPeriod>("ICSPollPeriod", 60),
         row<&Driver::OFDReadTimeout>("OFDReadTimeout", 10000),
         row<&Driver::DelayOnDisconnect>("DelayOnDisconnect"),

@@ -27,6 +27,7 @@ inline constexpr std::string_view RemoteFailure = "Ошибка подключе
 inline constexpr std::string_view ResetFailed = "Не удалось сбросить ККМ";
 inline constexpr std::string_view ItemIsInReceipt = "Товар уже в чеке. %s";
 inline constexpr std::string_view UnknownTag = "Неизвестный тег";
+inline constexpr std::string_view TagNotFound = "Тег %s не найден";
 inline constexpr std::string_view FileNotFound = "Файл не найден";
 inline constexpr std::string_view DocumentNotFound = "Документ не найден";
 inline constexpr std::string_view TLVTooLong = "Длина данных TLV структуры превышает допустимую";

@@ -10,6 +10,7 @@
 #include <talvex/client.h>
 
 #include "foundation/CodePage.h"
+#include "foundation/Text.h"
 
 namespace talvex {
 
@@ -127,6 +128,20 @@ void WriteXmlFile(const Path& file, const pugi::xml_document& document, Access a
     constexpr CodePage page = CodePage::Windows1251;
     replaceFile(file, encode(withReferences(withDeclaration(document, "windows-1251"), page), page),
                 access);
+}
+
+std::string LoadString(pugi::xml_node element, const char* attribute) {
+    const pugi::xml_attribute found = element.attribute(attribute);
+    if (!found) throw std::runtime_error(fmt::format("No XML attribute {}", attribute));
+    return found.value();
+}
+
+std::int32_t LoadInteger(pugi::xml_node element, const char* attribute) {
+    const std::string text = LoadString(element, attribute);
+    const auto number = textToInteger(text);
+    if (!number || *number != static_cast<std::int32_t>(*number))
+        throw std::runtime_error(fmt::format("Wrong Integer XML Value {}: {}", attribute, text));
+    return static_cast<std::int32_t>(*number);
 }
 
 }  // namespace talvex

@@ -21,6 +21,10 @@ pugi::xml_document ReadXmlFile(const Path& file);
 std::string XmlText(const pugi::xml_document& document);
 std::string ElementText(pugi::xml_node element);  // without the declaration
 
+// A missing attribute is refused, and so is a number that is none.
+std::string LoadString(pugi::xml_node element, const char* attribute);
+std::int32_t LoadInteger(pugi::xml_node element, const char* attribute);
+
 // Replaces the file, in windows-1251. Characters outside that page become references.
 void WriteXmlFile(const Path& file, const pugi::xml_document& document, Access access);
 

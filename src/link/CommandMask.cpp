@@ -13,11 +13,6 @@ struct Secret {
     std::size_t length = 0;
 };
 
-// Service commands that carry a key: the register's own, and that of a marking-code scanner.
-bool carriesKey(ByteView command) {
-    return command.size() >= 2 && command[0] == 0xFE && (command[1] == 0xE9 || command[1] == 0x0C);
-}
-
 // Commands that read or write a table's field have the table behind the password, and the value
 // behind table, row and field.
 constexpr std::uint8_t readField = 0x1F, writeField = 0x1E;
@@ -72,6 +67,16 @@ LoggedFrame withoutSecrets(ByteView frame, std::size_t start, std::size_t length
     return logged;
 }
 
+bool carriesKey(ByteView command) {
+    constexpr std::uint8_t scanner = 0x0C, write = 0xE9;
+    return command.size() > 1 && command[0] == 0xFE &&
+           (command[1] == scanner || command[1] == write);
+}
+
+bool asksForPlainData(ByteView command) {
+    return command.size() > 1 && command[0] == 0xFF && command[1] == 0xF1;
+}
+
 bool asksForSecrets(ByteView command) {
     if (command.empty()) return false;
     switch (command[0]) {
@@ -79,7 +84,8 @@ bool asksForSecrets(ByteView command) {
         case 0xEA:  // an activation code
             return true;
         case 0xFF:
-            return command.size() > 1 && command[1] == 0x53;  // a payment token
+            // a payment token
+            return asksForPlainData(command) || (command.size() > 1 && command[1] == 0x53);
         default:
             return isForPasswordTable(command, readField);
     }

@@ -17,6 +17,13 @@ struct LoggedFrame {
 // `start` is where the command begins in the frame, `length` how many bytes it has.
 LoggedFrame withoutSecrets(ByteView frame, std::size_t start, std::size_t length);
 
+// Whether all that follows the command's code is secret: the register's authorization key, or the
+// key of the marking-code scanner.
+bool carriesKey(ByteView command);
+
+// Whether the fiscal storage answers with what it has decrypted.
+bool asksForPlainData(ByteView command);
+
 // Whether the answer may not be shown either, since it holds a password or the like.
 bool asksForSecrets(ByteView command);
 

@@ -29,7 +29,19 @@ struct Element {
     bool logged = true;
 };
 
-std::vector<Element> elementsOf(T1CDriverParams& p) {
+std::vector<Element> elementsOf(T1CDriverParams& p, ArrayLayout layout) {
+    if (layout == ArrayLayout::Logo)
+        return {
+            {0, "Port", &p.Port, "Port"},
+            {1, "Speed", &p.Speed, "Speed"},
+            {2, "Userpassword", &p.UserPassword, "UserPassword", true},
+            {3, "Timeout", &p.Timeout, "Timeout"},
+            {4, "ConnectionType", &p.ConnectionType},
+            {5, "ComputerName", &p.ComputerName},
+            {6, "IPAddress", &p.IPAddress},
+            {7, "TCPPort", &p.TCPPort},
+            {8, "ProtocolType", &p.ProtocolType, nullptr, false, false},
+        };
     return {
         {0, "Port", &p.Port, "Port"},
         {1, "Speed", &p.Speed, "Speed"},
@@ -82,10 +94,10 @@ std::optional<std::string> TValuesArray::read(int index, std::string*) const {
     return value.vt == VT_BSTR ? std::optional(value.utf8()) : std::nullopt;
 }
 
-T1CDriverParams TValuesArray::Read() const {
+T1CDriverParams TValuesArray::Read(ArrayLayout layout) const {
     T1CDriverParams params;
     params.TCPPort = defaultTCPPort;
-    for (const Element& e : elementsOf(params))
+    for (const Element& e : elementsOf(params, layout))
         std::visit(
             [&](auto* place) {
                 if (auto value = read(e.index, place)) {
@@ -106,7 +118,7 @@ void TValuesArray::WriteSerialNumber(const std::string& number) const {
                    Format("%s \"SerialNumber\"", GetRes(text::ElementNotWritten)));
 }
 
-std::string TValuesArray::ToStr(bool withSerial) const {
+std::string TValuesArray::ToStr(bool withSerial, ArrayLayout layout) const {
     T1CDriverParams types;
     std::string line;
     const auto add = [&](const char* name, const std::string& value) {
@@ -114,9 +126,9 @@ std::string TValuesArray::ToStr(bool withSerial) const {
     };
     const auto textOf = [&](int index, auto* place) {
         const auto value = read(index, place);
-        return value ? shown(*value) : std::string("<??>");
+        return value ? shown(*value) : std::string("<?\?>");
     };
-    for (const Element& e : elementsOf(types))
+    for (const Element& e : elementsOf(types, layout))
         if (e.logged)
             add(e.name, e.secret
                             ? "***"

@@ -12,14 +12,19 @@
 
 namespace talvex {
 
+// Which elements it has: the settings of a register, or those with which a logo is loaded.
+enum class ArrayLayout { Settings, Logo };
+
 class TValuesArray {
   public:
     TValuesArray() = default;
     explicit TValuesArray(IDispatch* array) : array_(array) {}
 
-    T1CDriverParams Read() const;  // raises when a required element is missing
+    // Raises when a required element is missing.
+    T1CDriverParams Read(ArrayLayout layout = ArrayLayout::Settings) const;
     void WriteSerialNumber(const std::string& number) const;  // raises
-    std::string ToStr(bool withSerial) const;                 // for the log
+    // For the log.
+    std::string ToStr(bool withSerial, ArrayLayout layout = ArrayLayout::Settings) const;
 
   private:
     // An element in the type that the pointer has.

@@ -77,6 +77,15 @@ Moved ByteStream::transmit(ByteView data) {
     return outcome(count, POLLOUT);
 }
 
+std::size_t ByteStream::writeSome(ByteView data, Time timeout) {
+    requireOpen();
+    silentAt_ = {};
+    Moved moved = transmit(data);
+    if (moved.waitFor && waitUntil(Clock::now() + timeout, descriptor_.get(), moved.waitFor))
+        moved = transmit(data);
+    return moved.count;
+}
+
 // Adds what arrives to the buffer. False when nothing does in time, or when the buffer is full.
 bool ByteStream::fill(Time timeout) {
     requireOpen();

@@ -50,6 +50,8 @@ class ByteStream {
 
     // All of it. The time-out is for each wait in which nothing moves.
     void write(ByteView data, Time timeout);
+    // As many bytes as there is room for, waiting for some. Tells how many.
+    std::size_t writeSome(ByteView data, Time timeout);
 
     // None of these waits.
     std::size_t available();     // how many bytes can be read at once, as far as the buffer reaches

@@ -1,6 +1,5 @@
 #include "emulator/HttpsServer.h"
 
-#include <arpa/inet.h>
 #include <openssl/ssl.h>
 #include <signal.h>
 #include <sys/socket.h>
@@ -8,6 +7,8 @@
 #include <unistd.h>
 
 #include <stdexcept>
+
+#include "emulator/Line.h"
 
 namespace emulator {
 
@@ -50,7 +51,7 @@ bool readRequest(SSL* session, HttpRequest& request) {
 HttpsServer::HttpsServer(const Identity& identity, Service service)
     : service_(std::move(service)),
       context_(SSL_CTX_new(TLS_server_method())),
-      listener_(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0)) {
+      listener_(listenLocally(port_)) {
     require(SSL_CTX_use_certificate_file(context_, identity.certificate.c_str(), SSL_FILETYPE_PEM),
             "no certificate");
     require(SSL_CTX_use_PrivateKey_file(context_, identity.key.c_str(), SSL_FILETYPE_PEM),
@@ -60,13 +61,6 @@ HttpsServer::HttpsServer(const Identity& identity, Service service)
                 "no authority");
         SSL_CTX_set_verify(context_, SSL_VERIFY_PEER | SSL_VERIFY_FAIL_IF_NO_PEER_CERT, nullptr);
     }
-    sockaddr_in address = {.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};
-    socklen_t size = sizeof address;
-    auto* raw = reinterpret_cast<sockaddr*>(&address);
-    require(bind(listener_, raw, size) == 0 && listen(listener_, 8) == 0 &&
-                getsockname(listener_, raw, &size) == 0,
-            "cannot listen");
-    port_ = ntohs(address.sin_port);
     acceptor_ = std::jthread([this] { accept(); });
 }
 

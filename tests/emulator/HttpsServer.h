@@ -42,8 +42,8 @@ class HttpsServer {
 
     Service service_;
     SSL_CTX* context_;
-    int listener_;
     int port_ = 0;
+    int listener_;
     mutable std::mutex mutex_;
     std::vector<HttpRequest> requests_;
     std::jthread acceptor_;

@@ -1,5 +1,6 @@
 #include "emulator/Line.h"
 
+#include <arpa/inet.h>
 #include <poll.h>
 #include <sys/socket.h>
 #include <unistd.h>
@@ -8,6 +9,7 @@
 #include <cerrno>
 #include <chrono>
 #include <cstdio>
+#include <stdexcept>
 #include <thread>
 #include <utility>
 
@@ -90,6 +92,23 @@ void Line::write(const Bytes& bytes) {
         if (slip == Slip::Doubled) ready.push_back(byte);
     }
     transmit(ready);
+}
+
+int listenLocally(int& port) {
+    const int listener = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+    const int on = 1;
+    setsockopt(listener, SOL_SOCKET, SO_REUSEADDR, &on, sizeof on);
+    sockaddr_in address = {};
+    address.sin_family = AF_INET;
+    address.sin_port = htons(static_cast<std::uint16_t>(port));
+    address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    socklen_t size = sizeof address;
+    auto* raw = reinterpret_cast<sockaddr*>(&address);
+    if (bind(listener, raw, size) < 0 || listen(listener, 8) < 0 ||
+        getsockname(listener, raw, &size) < 0)
+        throw std::runtime_error("cannot listen on port " + std::to_string(port));
+    port = ntohs(address.sin_port);
+    return listener;
 }
 
 void Line::transmit(const Bytes& bytes) {

@@ -15,6 +15,9 @@ using Bytes = std::vector<std::uint8_t>;
 Bytes fromHex(const std::string& text);
 std::string toHex(const Bytes& bytes);
 
+// A socket that listens on 127.0.0.1, at a free port when none is given.
+int listenLocally(int& port);
+
 // What happens to a single byte on its way.
 enum class Slip { None, Missing, Doubled, Changed, Delayed, HangUp };
 

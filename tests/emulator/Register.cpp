@@ -1,7 +1,7 @@
 #include "emulator/Register.h"
 
-#include <arpa/inet.h>
 #include <fcntl.h>
+#include <netinet/in.h>
 #include <netinet/tcp.h>
 #include <stdlib.h>
 #include <sys/socket.h>
@@ -60,21 +60,10 @@ Register::Connection::Connection(int descriptor, Register& device, Protocol prot
       }) {}
 
 int Register::listen(int port) {
-    const int listener = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
-    const int on = 1;
-    setsockopt(listener, SOL_SOCKET, SO_REUSEADDR, &on, sizeof on);
-    sockaddr_in address = {};
-    address.sin_family = AF_INET;
-    address.sin_port = htons(static_cast<std::uint16_t>(port));
-    address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-    socklen_t size = sizeof address;
-    if (bind(listener, reinterpret_cast<sockaddr*>(&address), size) < 0 ||
-        ::listen(listener, 8) < 0)
-        throw std::runtime_error("cannot listen on port " + std::to_string(port));
-    getsockname(listener, reinterpret_cast<sockaddr*>(&address), &size);
+    const int listener = listenLocally(port);
     listening_.push_back(listener);
     acceptors_.emplace_back([this, listener] { accept(listener); });
-    return ntohs(address.sin_port);
+    return port;
 }
 
 void Register::accept(int listener) {

@@ -9,7 +9,8 @@
 #include <unistd.h>
 
 #include <memory>
-#include <stdexcept>
+
+#include "emulator/Line.h"
 
 namespace emulator {
 
@@ -56,19 +57,12 @@ void relay(SSL* host, int hostSocket, int device) {
 
 TlsGateway::TlsGateway(int plainPort, int version)
     : plainPort_(plainPort),
-      listener_(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0)),
+      listener_(listenLocally(port_)),
       context_(SSL_CTX_new(TLS_server_method())) {
     SSL_CTX_set_security_level(context_, 0);
     SSL_CTX_set_min_proto_version(context_, version);
     SSL_CTX_set_max_proto_version(context_, version);
     useNewCertificate(context_);
-    sockaddr_in address = loopback(0);
-    socklen_t size = sizeof address;
-    auto* raw = reinterpret_cast<sockaddr*>(&address);
-    if (bind(listener_, raw, size) < 0 || listen(listener_, 8) < 0 ||
-        getsockname(listener_, raw, &size) < 0)
-        throw std::runtime_error("cannot listen");
-    port_ = ntohs(address.sin_port);
     acceptor_ = std::jthread([this] { accept(); });
 }
 

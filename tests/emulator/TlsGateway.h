@@ -24,8 +24,8 @@ class TlsGateway {
     bool keep(int descriptor);
 
     int plainPort_;
-    int listener_;
     int port_ = 0;
+    int listener_;
     SSL_CTX* context_;
     std::mutex mutex_;
     bool ending_ = false;

@@ -8,7 +8,9 @@
 
 #include "emulator/till/Till.h"
 #include "foundation/CodePage.h"
+#include "foundation/DriverError.h"
 #include "onec/Host1C.h"
+#include "onec/ValuesArray.h"
 #include "platform/Files.h"
 #include "platform/SettingsStore.h"
 
@@ -152,6 +154,20 @@ TEST_F(Shop, LearnsWhatIsWrongWithItsSettings) {
               "-8: FFFFFFF8h, Не удалось записать в \"МассивЗначений\" значение \"SerialNumber\"");
     array.refusesToStore = false;
     EXPECT_EQ(open(object), "2") << "no device is left of those that failed";
+}
+
+TEST_F(Shop, ReadsTheSettingsOfALogo) {
+    const TValuesArray settings(&array);
+    array.elements = {{0, Variant(LONG{3})}, {1, Variant("9600")}, {2, Variant("1234567")}};
+    EXPECT_THROW(settings.Read(ArrayLayout::Logo), EDriverError) << "no time-out";
+    array.elements[3] = Variant(LONG{500});
+    const T1CDriverParams params = settings.Read(ArrayLayout::Logo);
+    EXPECT_EQ(params.Speed, 9600);
+    EXPECT_EQ(params.Timeout, 500);
+    EXPECT_EQ(params.TCPPort, 211);
+    EXPECT_EQ(settings.ToStr(false, ArrayLayout::Logo),
+              "Port: 3; Speed: 9600; Userpassword: ***; Timeout: 500; ConnectionType: <?\?>; "
+              "ComputerName: <?\?>; IPAddress: <?\?>; TCPPort: <?\?>");
 }
 
 TEST_F(Shop, TellsTheCashierWhichPasswordIsWrong) {

@@ -5,6 +5,7 @@
 
 #include "commands/FiscalPrinter.h"
 #include "commands/Kept.h"
+#include "commands/marking/MarkingState.h"
 #include "fiscaldata/TagValue.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
@@ -135,21 +136,23 @@ int TFiscalPrinter::FNDiscountChargeRN() {
                     .TextUpTo(StringForPrinting, itemNameLength));
 }
 
-int TFiscalPrinter::FNCloseCheckEx() { return closeFiscalReceipt(0xFF45, 6); }
-int TFiscalPrinter::FNCloseCheckEx3() { return closeFiscalReceipt(0xFF76, 10); }
-int TFiscalPrinter::FNCloseCheckEx4() { return closeFiscalReceipt(0xFF78, 12); }
+int TFiscalPrinter::FNCloseCheckEx() { return closeFiscalReceipt(fiscalClosing(0xFF45, 6)); }
+int TFiscalPrinter::FNCloseCheckEx3() { return closeFiscalReceipt(fiscalClosing(0xFF76, 10)); }
+int TFiscalPrinter::FNCloseCheckEx4() { return closeFiscalReceipt(fiscalClosing(0xFF78, 12)); }
+
+Command TFiscalPrinter::fiscalClosing(std::uint16_t operation, int taxValues) {
+    Command command = Cmd(operation).Password().Summs(16).Byte(RoundingSumm);
+    command.TaxValues(taxValues).Byte(TaxType);
+    return command.TextUpTo(StringForPrinting, closingTextLength);
+}
 
 // The host is told how the closing went, whatever happens while the receipt is printed.
-int TFiscalPrinter::closeFiscalReceipt(std::uint16_t operation, int taxValues) {
-    const Command command = Cmd(operation)
-                                .Password()
-                                .Summs(16)
-                                .Byte(RoundingSumm)
-                                .TaxValues(taxValues)
-                                .Byte(TaxType)
-                                .TextUpTo(StringForPrinting, closingTextLength);
-    if (command.failure()) return HandleException(*command.failure());
-    const int code = endReceipt(ReceiptEnd::Closed, SendAuth(command));
+int TFiscalPrinter::closeFiscalReceipt(const Command& closing) {
+    if (closing.failure()) return HandleException(*closing.failure());
+    int code = SendAuth(closing);
+    // Only these closings tell the document's number.
+    if (code == result::Success) marking::reportReceipt(*this);
+    code = endReceipt(ReceiptEnd::Closed, code);
     const Kept outcome(ResultCode, ResultCodeDescription, FECRInput, FECROutput);
     ConnectionTimeout = lostLinkTimeout;
     if (letPrinterFinish() != result::Success)
@@ -158,8 +161,10 @@ int TFiscalPrinter::closeFiscalReceipt(std::uint16_t operation, int taxValues) {
 }
 
 int TFiscalPrinter::FNCloseCheckMdlp() {
+    const Command closing = fiscalClosing(0xFF45, 6);
+    if (closing.failure()) return HandleException(*closing.failure());
     if (const int code = FNSendUserAttribute()) return code;
-    return FNCloseCheckEx();
+    return closeFiscalReceipt(closing);
 }
 
 int TFiscalPrinter::FNOpenCheckCorrection() {

@@ -5,6 +5,7 @@
 
 #include "commands/FiscalPrinter.h"
 #include "commands/Kept.h"
+#include "commands/marking/MarkingState.h"
 #include "foundation/CodePage.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
@@ -135,7 +136,9 @@ int TFiscalPrinter::opened(int code) {
 
 int TFiscalPrinter::endReceipt(ReceiptEnd how, int code) {
     if (how == ReceiptEnd::Closed) DrvCloseCheck();
-    if (code == result::Success) dropBegunTag();
+    if (code != result::Success) return code;
+    dropBegunTag();
+    marking_->codes.clear();
     return code;
 }
 

@@ -126,14 +126,16 @@ void TFiscalPrinter::correctClock() {
 
 void TFiscalPrinter::tellOfShift(void (IBridgeEvents::*event)(const std::string&)) {
     ecrInfoCache_.read.reset();
-    tellBridge([&](const std::string& serial) { (bridgeEvents_->*event)(serial); });
+    tellBridge(
+        [&](IBridgeEvents& bridge, const std::string& serial) { (bridge.*event)(serial); });
 }
 
-void TFiscalPrinter::tellBridge(FunctionRef<void(const std::string& serialNumber)> event) {
+void TFiscalPrinter::tellBridge(
+    FunctionRef<void(IBridgeEvents&, const std::string& serialNumber)> event) {
     // Nobody can have subscribed to a register that the bridge has not yet asked about.
-    if (!bridgeEvents_ || !ecrInfoCache_.serial) return;
+    if (!bridgeEvents_ || !isPublished_) return;
     try {
-        event(*ecrInfoCache_.serial);
+        if (bridgeEvents_->IsSubscribed(publishedSerial_)) event(*bridgeEvents_, publishedSerial_);
     } catch (const std::exception& error) {
         logger_.Error("{}", error.what());
     }

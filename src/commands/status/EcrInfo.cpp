@@ -32,6 +32,11 @@ std::string_view shiftStateOf(int ecrMode) {
 
 }  // namespace
 
+void TEcrInfo::UpdateECRDateTime() {
+    using Days = std::chrono::duration<double, std::ratio<86400>>;
+    ecrDateTime = textOf(deviceTime + Days(Clock::now() - lastupdate).count());
+}
+
 EcrInfoResult TFiscalPrinter::FillEcrInfo(TEcrInfo& info) {
     EcrInfoResult result = EcrInfoResult::DriverBusy;
     const auto fill = [&] {
@@ -60,7 +65,9 @@ bool TFiscalPrinter::needsServicePassword() const {
 TEcrInfo TFiscalPrinter::readEcrInfo(std::string_view& step) {
     Check(GetECRStatus());
     TEcrInfo info;
-    info.ecrDateTime = textOf(FECRDate + FECRTime);
+    info.deviceTime = FECRDate + FECRTime;
+    info.lastupdate = TEcrInfo::Clock::now();
+    info.UpdateECRDateTime();
     info.shiftState = shiftStateOf(FECRMode);
     info.ecrFwVersion = FECRSoftVersion;
     info.modelName = UDescription;
@@ -104,7 +111,8 @@ TEcrInfo TFiscalPrinter::readEcrInfo(std::string_view& step) {
     }
 
     // A plug-in may have disconnected meanwhile; then this raises.
-    info.ecrSerial = cache.serial.value();
+    info.ecrSerial = publishedSerial_ = cache.serial.value();
+    isPublished_ = true;
     info.fnSerial = cache.storageSerial.value();
     info.ecrRegNumber = cache.registrationNumber.value();
     info.fnValidityDate = cache.expiry.value();
@@ -113,7 +121,6 @@ TEcrInfo TFiscalPrinter::readEcrInfo(std::string_view& step) {
     info.fnFiscalDocumentNumber = cache.documentNumber;
     info.fnFiscalDocumentCount = cache.fiveYears;
     info.fnFreeMemory = cache.thirtyDays;
-    info.lastupdate = std::chrono::system_clock::now();
     return info;
 }
 

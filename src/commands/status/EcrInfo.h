@@ -7,6 +7,8 @@
 #include <optional>
 #include <string>
 
+#include <talvex/automation.h>
+
 namespace talvex {
 
 struct TEcrInfo {
@@ -17,7 +19,13 @@ struct TEcrInfo {
     std::string modelName, ecrFwVersion, hessumVersion, developer, manufacturer;
     std::string shiftState;   // "opened", "expired" or "closed"
     std::string ecrDateTime;  // "2026-12-25 14:07:09"
-    std::chrono::system_clock::time_point lastupdate;
+
+    // When the register told this, by its own clock and by one that nobody sets.
+    using Clock = std::chrono::steady_clock;
+    DATE deviceTime = 0;
+    Clock::time_point lastupdate{};
+
+    void UpdateECRDateTime();  // for the time that has passed since
 };
 
 enum class EcrInfoResult {

@@ -26,14 +26,33 @@ DocumentReader::DocumentReader(TFiscalPrinter& printer)
 DocumentReader::DocumentReader(TFiscalPrinter& printer, std::uint32_t password)
     : printer_(printer), isHosts_(false), next_(printer.Cmd(nextBlockCode).Number(password, 4)) {}
 
-Bytes DocumentReader::read(const Command& request) { return readAll(&request); }
-void DocumentReader::readAway() { readAll(nullptr); }
+Bytes DocumentReader::read(const Command& request) {
+    return whileLost([&] {
+        begin(request);
+        return readBlocks();
+    });
+}
 
-Bytes DocumentReader::readAll(const Command* request) {
+void DocumentReader::ask(const Command& question) {
+    whileLost([&] { return exchange(question); });
+}
+
+void DocumentReader::readAway() {
+    whileLost([this] { return readBlocks(); });
+}
+
+void DocumentReader::begin(const Command& request) try {
+    exchange(request);
+    begun_ = true;
+} catch (const EDriverError& error) {
+    refused_ = !begun_ && error.ErrorCode() > 0;
+    throw;
+}
+
+Bytes DocumentReader::whileLost(FunctionRef<Bytes()> work) {
     constexpr int attempts = 3;
     for (int attempt = 1;; ++attempt) try {
-            if (request) exchange(*request);
-            return readBlocks();
+            return work();
         } catch (const std::exception& error) {
             if (attempt == attempts || !isLostLink(error)) throw;
         }

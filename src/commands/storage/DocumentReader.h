@@ -12,6 +12,7 @@
 
 #include "commands/Command.h"
 #include "platform/Bytes.h"
+#include "platform/FunctionRef.h"
 
 namespace talvex {
 
@@ -26,10 +27,13 @@ class DocumentReader {
     DocumentReader(TFiscalPrinter& printer, std::uint32_t password);
 
     Bytes read(const Command& request);
+    bool wasRefused() const { return refused_; }  // at once; what fails later has broken off
+    void ask(const Command& question);            // for what one answer holds
     void readAway();  // what is left of a document that somebody asked for
 
   private:
-    Bytes readAll(const Command* request);
+    Bytes whileLost(FunctionRef<Bytes()> work);
+    void begin(const Command& request);
     Bytes readBlocks();
     Bytes nextBlock();  // empty behind the last one
     Bytes exchange(const Command& command);
@@ -37,6 +41,7 @@ class DocumentReader {
     TFiscalPrinter& printer_;
     const bool isHosts_;
     const Command next_;
+    bool begun_ = false, refused_ = false;
 };
 
 }  // namespace talvex

@@ -8,6 +8,7 @@
 
 #include "commands/FiscalPrinter.h"
 #include "commands/Kept.h"
+#include "commands/storage/OperatorExchange.h"
 #include "fiscaldata/MarkingServers.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
@@ -225,14 +226,14 @@ void FormatChange::changeNotes(const std::function<void(SettingsKey&)>& change) 
         }
 }
 
-// Without the send lock between the questions: what it waits for is the exchange with the operator,
-// which needs the lock itself.
+// Where the driver carries the documents to the operator, it does so here.
 void FormatChange::CheckForSendedDocuments() {
     logger_.Debug("Ожидание отправки сообщений");
     const auto start = Clock::now();
     for (;;) {
         printer_.Check(printer_.FNGetInfoExchangeStatus());
         if (printer_.MessageCount == 0) break;
+        printer_.Exchange().deliverNow();
         std::this_thread::sleep_for(std::chrono::milliseconds(500));
         if (Clock::now() - start <= Minutes(printer_.FWUpdateFFDWaitInterval)) continue;
         printNotice({"ВНИМАНИЕ!", "НЕВОЗМОЖНО ПРОИЗВЕСТИ ПЕРЕРЕГИСТРАЦИЮ НА ФФД 1.2",

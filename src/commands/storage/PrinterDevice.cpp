@@ -4,6 +4,7 @@
 #include <limits>
 
 #include "foundation/DriverError.h"
+#include "foundation/Text.h"
 
 namespace talvex {
 
@@ -52,6 +53,17 @@ void TPrinterDevice::WriteOFDData(ByteView data) {
             begin(0xFF33).Number(offset, 2).Number(size, 1).Data(data.subspan(offset, size)));
         offset += size;
     }
+}
+
+void TPrinterDevice::ReadOFDParams(std::string& server, int& port) {
+    server = Trim2(printer_.DeviceToStr(readOperatorField(1)));
+    port = static_cast<int>(numberOf(readOperatorField(2)));
+}
+
+// The driver has long known the model, and asking again would show in the host's results.
+Bytes TPrinterDevice::readOperatorField(int field) {
+    const int table = printer_.KnownModel().GetOFDTableNumber();
+    return printer_.Execute(begin(0x1F).Number(table, 1).Number(1, 2).Number(field, 1));
 }
 
 }  // namespace talvex

@@ -22,9 +22,12 @@ class TPrinterDevice {
     // The message that waits for the operator; empty when there is none.
     Bytes ReadOFDData();
     void WriteOFDData(ByteView data);
+    // Where to take it, from the register's own settings.
+    void ReadOFDParams(std::string& server, int& port);
 
   private:
     Command begin(std::uint16_t code) const;
+    Bytes readOperatorField(int field);
 
     TFiscalPrinter& printer_;
     std::int32_t password_;

@@ -30,11 +30,15 @@ constexpr int standardProtocol = 0;
 int TFiscalPrinter::FNSendTLV() {
     if (TLVData.size() <= longestTLV || GetProtocolType() != standardProtocol)
         return Send(Cmd(0xFF0C).Password().Data(TLVData));
+    return sendLoaded(TLVData, Cmd(0xFF64).Password());
+}
+
+int TFiscalPrinter::sendLoaded(ByteView data, const Command& command) {
     // Nobody else may fill the register's buffer meanwhile.
     const std::lock_guard guard(sendLock_);
     constexpr int tlvBlocks = 1;
-    if (const int code = LoadBarcodeData(tlvBlocks, TLVData)) return code;
-    return Send(Cmd(0xFF64).Password());
+    if (const int code = LoadBarcodeData(tlvBlocks, data)) return code;
+    return Send(command);
 }
 
 int TFiscalPrinter::FNSendTLVOperation() {
@@ -73,8 +77,8 @@ int TFiscalPrinter::sendTag(int (TFiscalPrinter::*send)()) {
     if (const int code = GetTagAsTLV()) return code;
     const int code = (this->*send)();
     if (code == result::Success && TagNumber == cashier)
-        tellBridge([this](const std::string& serial) {
-            bridgeEvents_->CashierNamed(serial, TagValueStr);
+        tellBridge([this](IBridgeEvents& bridge, const std::string& serial) {
+            bridge.CashierNamed(serial, TagValueStr);
         });
     return code;
 }

@@ -7,6 +7,7 @@
 
 #include <memory>
 
+#include "foundation/Base64.h"
 #include "foundation/DriverError.h"
 
 namespace talvex {
@@ -50,10 +51,8 @@ std::string SHASign(const Path& keyFile, ByteView data) {
     Bytes signature(size);
     check(EVP_DigestSignFinal(context.get(), signature.data(), &size), "EVP_DigestFinal");
 
-    std::string text(4 * ((size + 2) / 3) + 1, '\0');  // OpenSSL ends it with a zero
-    text.resize(EVP_EncodeBlock(reinterpret_cast<unsigned char*>(text.data()), signature.data(),
-                                static_cast<int>(size)));
-    return text;
+    signature.resize(size);
+    return EncodeBase64(signature);
 }
 
 }  // namespace talvex

@@ -15,6 +15,10 @@ struct Bridge : IBridgeEvents {
     std::vector<std::string> events;
     bool fails = false;
 
+    bool IsSubscribed(const std::string&) override { return true; }
+    void CommandFailed(const std::string&, int, const std::string&) override {}
+    void CodeSent(const std::string&, const TimcDataOnline&) override {}
+    void ReceiptClosed(const std::string&, int, const std::vector<TexKi>&) override {}
     void ShiftOpened(const std::string& number) override { note("opened " + number); }
     void ShiftClosed(const std::string& number) override { note("closed " + number); }
     void CashierNamed(const std::string& number, const std::string& name) override {

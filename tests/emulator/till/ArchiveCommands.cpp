@@ -112,12 +112,37 @@ void exchangeStatus(State& state, Fields&, Bytes& answer) {
     append(answer, 0, 2);  // no connection, no message that is being read
     append(answer, waiting.size(), 2);
     append(answer, waiting.empty() ? 0 : waiting.front()->number, 4);
-    append(answer, storageTimeBytes(waiting.empty() ? state.clock : waiting.front()->time));
+    append(answer, waiting.empty() ? Bytes(5) : storageTimeBytes(waiting.front()->time));
     if (state.keepsSending) sendAll(state);
 }
 
 void unsentCount(State& state, Fields&, Bytes& answer) {
     append(answer, state.storage.unsent().size(), 2);
+}
+
+void announceMessage(State& state, Fields&, Bytes& answer) {
+    append(answer, state.storage.message().size(), 2);
+    append(answer, state.storage.pieceSize, 1);
+}
+
+void readMessage(State& state, Fields& fields, Bytes& answer) {
+    const Bytes message = state.storage.message();
+    const std::size_t offset = fields.number(2), length = fields.number(1);
+    if (length > state.storage.pieceSize || offset + length > message.size())
+        throw Refusal::Parameters;
+    const auto start = message.begin() + static_cast<std::ptrdiff_t>(offset);
+    append(answer, Bytes(start, start + static_cast<std::ptrdiff_t>(length)));
+}
+
+void beginAnswer(State& state, Fields& fields, Bytes& answer) {
+    state.storage.beginAnswer(fields.number(2));
+    append(answer, state.storage.pieceSize, 1);
+}
+
+void writeAnswer(State& state, Fields& fields, Bytes&) {
+    const std::size_t offset = fields.number(2), length = fields.number(1);
+    if (length > state.storage.pieceSize || length != fields.left()) throw Refusal::Parameters;
+    state.storage.addAnswer(offset, fields.take(length));
 }
 
 void resources(State& state, Fields&, Bytes& answer) {
@@ -140,6 +165,10 @@ constexpr Command commands[] = {
     {0xFF09, 0, 0, Question, lastRegistration},
     {0xFF0A, 4, 4, Question, findDocument},
     {0xFF0E, 3, 3, Question, readRegistration},
+    {0xFF30, 0, 0, Question, announceMessage},
+    {0xFF31, 3, 3, Question, readMessage},
+    {0xFF32, 2, 2, Question, beginAnswer},
+    {0xFF33, 4, any, Question, writeAnswer},
     {0xFF39, 0, 0, Question, exchangeStatus},
     {0xFF3A, 4, 4, Question, requestDocument},
     {0xFF3B, 0, 0, Question, readDocument},

@@ -109,6 +109,7 @@ std::span<const Command> graphicsCommands();
 std::span<const Command> registrationCommands();
 std::span<const Command> archiveCommands();
 std::span<const Command> fiscalCommands();
+std::span<const Command> markingCommands();
 // Of older registers
 std::span<const Command> memoryCommands();
 std::span<const Command> journalCommands();

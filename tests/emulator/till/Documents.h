@@ -20,6 +20,7 @@ Signed signCorrection(State& state, const Totals& totals, int type,
 Signed signSettlements(State& state);
 Signed signClosing(State& state);
 
+void notifyOfCodes(State& state, const Signed& document, const std::vector<Item>& items);
 void sendAll(State& state);  // the operator has every document
 
 }  // namespace emulator

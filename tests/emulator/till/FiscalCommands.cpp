@@ -142,16 +142,6 @@ void tagItem(State& state, Fields& fields, Bytes&) {
     append(state.receipt->items.back().tags, tags);
 }
 
-// The code stands in the command or has been loaded before.
-void markItem(State& state, Fields& fields, Bytes& answer) {
-    if (state.receipt->items.empty()) throw Refusal::Parameters;
-    const std::size_t length = fields.number(1);
-    Bytes code = fields.left() ? fields.take(length) : state.loaded[tagBlocks];
-    if (code.size() != length) throw Refusal::Parameters;
-    appendTag(state.receipt->items.back().tags, 2000, code);
-    append(answer, fromHex("44 4D 01"));  // a code that GS1 describes
-}
-
 void load(State& state, Fields& fields, Bytes&) {
     Bytes& loaded = state.loaded[static_cast<int>(fields.number(1))];
     if (fields.number(1) == 0) loaded.clear();
@@ -178,7 +168,6 @@ constexpr Command commands[] = {
     {0xFF4B, 11, any, Prints | OpenReceipt, adjust},
     {0xFF4D, 4, any, OpenReceipt, tagItem},
     {0xFF64, 0, 0, Anybody, tagDocumentFromLoaded},
-    {0xFF67, 1, any, OpenReceipt, markItem},
     {0xFF76, payments + 10 * 5 + 1, any, Prints | OpenReceipt, close<10>},
     {0xFF77, correction + 10 * 5, correction + 10 * 5, Prints | OpenShift | NoReceipt,
      correctInDetail<10>},

@@ -79,6 +79,8 @@ Closed closeReceipt(State& state, const Payment& payment, const std::string& tex
                                 ? signCorrection(state, settled.totals, 0, settled.items)
                                 : signReceipt(state, settled.totals, settled.items);
 
+    notifyOfCodes(state, document, settled.items);
+
     // A correction tells of money that has long been in the drawer, or has left it.
     if (!receipt.correction) {
         if (payment.discount > 0) state.counters.addDiscount(receipt.kind, payment.discount);

@@ -3,6 +3,7 @@
 
 #include <map>
 #include <optional>
+#include <set>
 
 #include "emulator/till/Clock.h"
 #include "emulator/till/Counters.h"
@@ -18,6 +19,13 @@ struct Shift {
     int number = 0;  // the last one when none is open
     Clock openedAt{};
     int receipts = 0;
+};
+
+struct Marking {
+    std::optional<Bytes> awaiting{};  // a checked code, until the host accepts or declines it
+    std::set<Bytes> accepted{};
+    std::map<std::uint32_t, Bytes> notifications{};  // of sold codes, by the receipt's number
+    std::optional<std::size_t> reading{};            // from where in the first of them
 };
 
 struct State {
@@ -38,6 +46,7 @@ struct State {
     Shift shift;
     std::optional<Receipt> receipt;
     bool textDocument = false;
+    Marking marking;
     std::map<int, Bytes> loaded;  // in blocks, by their type, for the command that needs them
 
     bool shiftTooLong() const;  // 24 hours

@@ -1,12 +1,11 @@
 #include "emulator/till/Storage.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace emulator {
 
 namespace {
-
-constexpr std::size_t pieceSize = 128;  // bytes of a document in one answer
 
 // People take it for a number, so the highest bit is always set.
 std::uint32_t signOf(const Bytes& data) {
@@ -80,9 +79,44 @@ void Storage::sendAll() {
     for (Signed& document : archive_) document.sent = true;
 }
 
-void Storage::startReading(const Bytes& data) { unread_ = data; }
+// Thirty bytes that the operator's server begins with, then the document.
+Bytes Storage::message() const {
+    constexpr std::size_t numberAt = 8, sizeAt = 24;
+    const std::vector<const Signed*> waiting = unsent();
+    if (waiting.empty()) return {};
+    const Bytes& tags = waiting.front()->tags;
+    Bytes message = {'T', 'I', 'L', 'L'};
+    message.resize(numberAt);
+    message.insert(message.end(), number.begin(), number.end());
+    message.resize(sizeAt);
+    append(message, tags.size(), 2);
+    append(message, 0, 4);
+    append(message, tags);
+    return message;
+}
+
+void Storage::beginAnswer(std::size_t length) {
+    if (length == 0 || unsent().empty()) throw Refusal::Parameters;
+    answerLength_ = length;
+    answer_.clear();
+}
+
+void Storage::addAnswer(std::size_t offset, const Bytes& piece) {
+    if (offset != answer_.size() || offset + piece.size() > answerLength_)
+        throw Refusal::Parameters;
+    append(answer_, piece);
+    if (answer_.size() < answerLength_) return;
+    answerLength_ = 0;
+    std::ranges::find(archive_, false, &Signed::sent)->sent = true;
+}
+
+void Storage::startReading(const Bytes& data) {
+    unread_ = data;
+    owesEmptyPiece_ = endsByEmptyPiece;
+}
 
 Bytes Storage::readOn() {
+    if (unread_.empty() && std::exchange(owesEmptyPiece_, false)) return {};
     if (unread_.empty()) throw Refusal::NoDocument;
     const auto end =
         unread_.begin() + static_cast<std::ptrdiff_t>(std::min(pieceSize, unread_.size()));

@@ -71,9 +71,17 @@ class Storage {
     std::vector<const Signed*> unsent() const;
     void sendAll();
 
-    // Reading a document piece by piece.
+    // For the operator: its next document, and what the operator has answered to it.
+    Bytes message() const;  // empty when every document has been sent
+    void beginAnswer(std::size_t length);
+    void addAnswer(std::size_t offset, const Bytes& piece);  // the last one confirms the document
+
+    // Reading a document piece by piece. Behind the last one comes a refusal, from some registers
+    // an empty piece first.
+    std::size_t pieceSize = 128;
+    bool endsByEmptyPiece = false;
     void startReading(const Bytes& data);
-    Bytes readOn();  // refuses when all has been read
+    Bytes readOn();
     bool reading() const { return !unread_.empty(); }
 
   private:
@@ -82,6 +90,9 @@ class Storage {
     std::set<int> refused_;
     std::vector<Signed> archive_;
     Bytes unread_;
+    bool owesEmptyPiece_ = false;
+    std::size_t answerLength_ = 0;
+    Bytes answer_;
 };
 
 }  // namespace emulator

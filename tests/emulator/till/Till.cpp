@@ -10,9 +10,9 @@ namespace {
 
 const Command* find(int code, Model model) {
     std::vector<std::span<const Command>> families = {
-        tableCommands(),        statusCommands(),  shiftCommands(),
-        receiptCommands(),      printCommands(),   graphicsCommands(),
-        registrationCommands(), archiveCommands(), fiscalCommands()};
+        tableCommands(),  statusCommands(),   shiftCommands(),        receiptCommands(),
+        printCommands(),  graphicsCommands(), registrationCommands(), archiveCommands(),
+        fiscalCommands(), markingCommands()};
     if (model != Model::Storage)
         families.insert(families.end(), {memoryCommands(), journalCommands(), sheetCommands()});
     for (const auto& family : families) {
@@ -116,6 +116,17 @@ void Till::sendDocuments() {
 void Till::keepSending() {
     const std::lock_guard guard(mutex_);
     state_.keepsSending = true;
+}
+
+Bytes Till::messageForOperator() const {
+    const std::lock_guard guard(mutex_);
+    return state_.storage.message();
+}
+
+void Till::putOutPieces(std::size_t size, bool endsByEmptyPiece) {
+    const std::lock_guard guard(mutex_);
+    state_.storage.pieceSize = size;
+    state_.storage.endsByEmptyPiece = endsByEmptyPiece;
 }
 
 void Till::refuseTag(int number) {

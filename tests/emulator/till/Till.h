@@ -47,6 +47,9 @@ class Till {
     std::string ledger() const;
     void sendDocuments();        // the operator has all of them
     void keepSending();          // and gets new ones while the host asks how many are left
+    Bytes messageForOperator() const;
+    // How documents and messages come out: so many bytes at a time.
+    void putOutPieces(std::size_t size, bool endsByEmptyPiece = false);
     void refuseTag(int number);  // as a register of an older format would
     void replaceStorage();       // by an empty one; the till begins with one that is registered
 

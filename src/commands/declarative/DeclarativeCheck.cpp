@@ -1,0 +1,232 @@
+#include "commands/declarative/DeclarativeCheck.h"
+
+#include "commands/FiscalPrinter.h"
+#include "commands/Kept.h"
+#include "commands/documents/Documents.h"
+#include "fiscaldata/DeclarativeCheck.h"
+#include "fiscaldata/FormatTLV.h"
+#include "fiscaldata/TagValue.h"
+#include "foundation/CodePage.h"
+#include "foundation/DeviceValues.h"
+#include "foundation/DriverError.h"
+#include "foundation/Text.h"
+
+namespace talvex::declarative {
+
+namespace {
+
+const TLogger logger("TDeclarativeCheck");
+
+// Commands that the register refuses because it still prints have done nothing.
+int whenPrinted(TFiscalPrinter& p, FunctionRef<int()> command) {
+    const int code = command();
+    if (code != refusal::StillPrinting) return code;
+    if (const int waited = p.letPrinterFinish()) return waited;
+    return command();
+}
+
+class TDeclarativeCheck {
+  public:
+    TDeclarativeCheck(TFiscalPrinter& printer, const TCheckParamsRec& check)
+        : p(printer), check_(check) {}
+
+    // The receipt is closed when this returns, and still open or cancelled when it raises.
+    void sell(TDeclarativeAnswer& answer) {
+        prepare();
+        readIdentity(answer);
+        if (check_.print_document) enablePrint(*check_.print_document);
+        p.Check(p.FNGetStatus());
+        lastDocument_ = p.DocumentNumber;
+
+        p.CheckType = check_.OpenCheckType;
+        run([this] { return p.OpenCheck(); });
+        for (const TTLVTag& tag : check_.Tags) sendTag(tag);
+        for (const TCheckItemRec& item : check_.items) registerItem(item);
+        close();
+        tellOfSale(answer);
+    }
+
+  private:
+    // The sale stands, whatever cannot be learnt of it.
+    void tellOfSale(TDeclarativeAnswer& answer) try {
+        answer.document_number = static_cast<std::uint32_t>(p.DocumentNumber);
+        answer.fp = p.GetFiscalSignAsString();
+        answer.change = p.Change;
+        const bool isFound = documents::Find(p) == result::Success;
+        answer.document_datetime = isFound ? p.FECRDate + p.FECRTime : openedAt_;
+        if (p.FNGetCurrentSessionParams() != result::Success) return;
+        answer.session_number = p.SessionNumber;
+        answer.check_number_in_session = p.ReceiptNumber;
+    } catch (const std::exception& error) {
+        logger.Error("{}", error.what());
+    }
+
+    void run(FunctionRef<int()> command) { p.Check(whenPrinted(p, command)); }
+
+    void prepare() {
+        p.Check(p.GetECRStatus());
+        openedAt_ = p.FECRDate + p.FECRTime;
+        if (p.FECRMode == mode::ShiftClosed) {
+            p.Check(p.OpenSession());
+            p.letPrinterFinish();
+        } else if (p.FECRMode == mode::ReceiptOpen) {
+            run([this] { return p.SysAdminCancelCheck(); });
+        }
+    }
+
+    void readIdentity(TDeclarativeAnswer& answer) {
+        const auto field = [this](int number) {
+            return std::string(trim(p.ReadTableStr(table::Storage, 1, number)));
+        };
+        answer.serial_number = field(1);
+        answer.inn = field(2);
+        answer.rnm = field(3);
+        answer.fs_serial_number = field(4);
+        answer.ofd_inn = field(12);
+        answer.tax_office_url = field(13);
+    }
+
+    // The register keeps the setting for later receipts.
+    void enablePrint(bool value) {
+        if (p.GetPrinterModel().GetCapVarnok()) {
+            p.WriteTableInt(1, 1, 48, value ? 0 : 1);
+        } else {
+            p.WriteTableInt(table::Regional, 1, 7, value ? 0 : 2);
+        }
+    }
+
+    void sendTag(const TTLVTag& tag) {
+        constexpr int cashier = 1021;
+        if (tag.TagID == cashier) {
+            // Others listen for the cashier's name.
+            p.TagNumber = cashier;
+            p.TagType = static_cast<std::int32_t>(TTagType::ttString);
+            p.TagValueStr = ValueTLV2ASCII(tag.Data);
+            run([this] { return p.FNSendTag(); });
+            return;
+        }
+        p.TLVData = GetBinData(tag);
+        run([this] { return p.FNSendTLV(); });
+    }
+
+    void registerItem(const TCheckItemRec& item) {
+        const bool tagsComeFirst = p.GetPrinterModel().GetCapVarnok();
+        if (tagsComeFirst) sendItemTags(item);
+        p.CheckType = check_.OperationType;
+        p.StringForPrinting = item.name;
+        p.Price = item.price;
+        p.Quantity = item.quantity;
+        p.Tax1 = item.Tax;
+        p.PaymentTypeSign = item.payment_method_type;
+        p.PaymentItemSign = item.payment_attribute_type;
+        const auto give = [](const std::optional<Currency>& sum, Currency& place, bool& enabled) {
+            constexpr Currency kopeck = {100};
+            if (sum) place = *sum;
+            enabled = sum && *sum >= kopeck;
+        };
+        give(item.total, p.Summ1, p.Summ1Enabled);
+        give(item.vat_total, p.TaxValue, p.TaxValueEnabled);
+        // Unit and part of a piece are among the tags, so that the item is a single command, which
+        // can be given again when the register was busy.
+        p.MeasureUnit = 0;
+        p.DivisionalQuantity = false;
+        run([this] { return p.FNOperation(); });
+        if (!tagsComeFirst) sendItemTags(item);
+    }
+
+    void sendItemTags(const TCheckItemRec& item) {
+        for (const TTLVTag& tag : item.Tags) sendItemTag(tag);
+        for (const Bytes& code : item.MarkingCodes) sendMarkingCode(code);
+    }
+
+    void sendItemTag(const TTLVTag& tag) {
+        p.TLVData = GetBinData(tag);
+        p.Check(p.FNSendTLVOperation());
+    }
+
+    void sendMarkingCode(Bytes code) {
+        constexpr std::size_t shortest = 8, longest = 248, withoutZero = 12;
+        constexpr int unrecognized = 1300;
+        if (code.empty()) return;
+        if (code.size() < shortest)
+            return sendItemTag(MakeTag(
+                unrecognized, {.TagType = TTagType::ttString, .StrValue = decode(code, AnsiPage)}));
+        if (code.size() > longest) throw InvalidProperty("Barcode");
+        if (code.size() == withoutZero) code.insert(code.begin(), '0');
+        const auto size = static_cast<std::int64_t>(code.size());
+        p.Check(p.sendItemTag(p.Cmd(0xFF67).Password().Number(size, 1).Data(code)));
+    }
+
+    void close() {
+        p.TaxType = check_.tax_system_type;
+        p.StringForPrinting.clear();
+        p.RoundingSumm = check_.rounding;
+        p.Summ1 = check_.total_cash;
+        p.Summ2 = check_.total_cashless;
+        for (Currency* sum : {&p.Summ3, &p.Summ4, &p.Summ5, &p.Summ6, &p.Summ7, &p.Summ8, &p.Summ9,
+                              &p.Summ10, &p.Summ11, &p.Summ12, &p.Summ13})
+            *sum = {};
+        p.Summ14 = check_.total_prepay;
+        p.Summ15 = check_.total_postpay;
+        p.Summ16 = check_.total_counter_grant;
+        Currency* const taxes[] = {&p.TaxValue1, &p.TaxValue2, &p.TaxValue3,
+                                   &p.TaxValue4, &p.TaxValue5, &p.TaxValue6};
+        for (std::size_t i = 0; i < std::size(taxes); ++i) *taxes[i] = check_.vat_sums[i];
+
+        const int code = whenPrinted(p, [this] { return p.FNCloseCheckEx(); });
+        const EDriverError failure(code, p.ResultCodeDescription);
+        if (code > 0 || (code < 0 && !wasClosed())) throw failure;
+    }
+
+    // When the answer to the closing was lost: the register knows whether it has a new receipt.
+    bool wasClosed() {
+        constexpr int receipt = 3, strictForm = 4;
+        p.letPrinterFinish();
+        if (p.FNGetStatus() != result::Success || p.DocumentNumber == lastDocument_) return false;
+        int code = result::NoConnection;
+        for (int attempt = 0; attempt < 3 && code == result::NoConnection; ++attempt)
+            code = documents::Find(p);
+        if (code != result::Success) return false;
+        if (p.DocumentType != receipt && p.DocumentType != strictForm) return false;
+        p.Change = {check_.total_cash.units + check_.total_cashless.units +
+                    check_.total_prepay.units + check_.total_postpay.units +
+                    check_.total_counter_grant.units - p.Summ1.units};
+        p.endReceipt(ReceiptEnd::Closed, p.ClearResult());
+        return true;
+    }
+
+    TFiscalPrinter& p;
+    const TCheckParamsRec& check_;
+    std::int32_t lastDocument_ = 0;  // before this receipt
+    DATE openedAt_ = 0;
+};
+
+}  // namespace
+
+int Render(TFiscalPrinter& p) {
+    constexpr int otherFailure = -100;
+    logger.Debug("TDeclarativeCheck.Render");
+    logger.Debug("{}", p.DeclarativeInput);
+    p.ClearResult();
+    TDeclarativeAnswer answer;
+    const Kept password(p.FPassword, p.FPassw);
+    p.Set_Password(p.SysAdminPassword);
+    try {
+        const TCheckParamsRec params = LoadCheckParams(p.DeclarativeInput);
+        TDeclarativeCheck(p, params).sell(answer);
+        p.ClearResult();
+    } catch (const std::exception& error) {
+        const auto* known = dynamic_cast<const EDriverError*>(&error);
+        answer.error_code = known ? known->ErrorCode() : otherFailure;
+        answer.error_description = error.what();
+        logger.Error("TDeclarativeCheck.Render Error: {}", error.what());
+        logger.Debug("Cancel check due error");
+        whenPrinted(p, [&] { return p.SysAdminCancelCheck(); });
+        p.setResult(answer.error_code, answer.error_description);
+    }
+    p.DeclarativeOutput = answer.ToJSON();
+    logger.Debug("TDeclarativeCheck.Render Answer: {}", p.DeclarativeOutput);
+    return p.ResultCode;
+}
+
+}  // namespace talvex::declarative
