@@ -3,10 +3,13 @@
 
 #include <fcntl.h>
 #include <poll.h>
+#include <spawn.h>
 #include <stdlib.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include <string>
+#include <vector>
 
 #include "platform/Bytes.h"
 #include "platform/Descriptor.h"
@@ -34,6 +37,21 @@ class DeviceEnd {
         data.resize(done);
         return data;
     }
+    // Another program speaks for the device, on its standard input and output, until it ends.
+    void handTo(const std::vector<std::string>& words) {
+        std::vector<char*> arguments;
+        for (const std::string& word : words) arguments.push_back(const_cast<char*>(word.c_str()));
+        arguments.push_back(nullptr);
+        posix_spawn_file_actions_t files;
+        posix_spawn_file_actions_init(&files);
+        posix_spawn_file_actions_adddup2(&files, descriptor_.get(), STDIN_FILENO);
+        posix_spawn_file_actions_adddup2(&files, descriptor_.get(), STDOUT_FILENO);
+        pid_t program = 0;
+        if (posix_spawn(&program, arguments[0], &files, nullptr, arguments.data(), environ) == 0)
+            waitpid(program, nullptr, 0);
+        posix_spawn_file_actions_destroy(&files);
+    }
+    int descriptor() const { return descriptor_.get(); }
     void unplug() { descriptor_.reset(); }
 
   protected:

@@ -3,9 +3,11 @@
 #pragma once
 
 #include "commands/acceptor/Acceptor.h"
+#include "commands/authorization/Authorization.h"
 #include "commands/barcodes/Barcodes.h"
 #include "commands/declarative/DeclarativeCheck.h"
 #include "commands/documents/Documents.h"
+#include "commands/firmware/Firmware.h"
 #include "commands/fonts/Fonts.h"
 #include "commands/graphics/Graphics.h"
 #include "commands/journal/Journal.h"

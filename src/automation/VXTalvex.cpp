@@ -2,6 +2,7 @@
 
 #include <mutex>
 
+#include "maintenance/firmware/FWUpdater.h"
 #include "plugins/Plugins.h"
 #include "plugins/sbp/Sbp.h"
 
@@ -29,6 +30,7 @@ TVXTalvex::TVXTalvex()
       cashControl_(AddPlugins(driver_)),
       sbp_(std::make_unique<TSbp>(driver_)) {
     logger_.Debug("Initialize");
+    driver_.SetFirmwareUpdate(std::make_unique<TFWUpdater>());
     driver_.LoadParams();
     bridge_.emplace(driver_);
 }

@@ -1,7 +1,7 @@
 // What the driver object tells the marking-code bridge of its register. The bridge implements this.
 //
-// Called on the thread that runs the command, after the register has done its work: an exception is
-// logged, and changes nothing.
+// Called on the thread that runs the command, after the register has done its work, or on the one
+// that updates its firmware: an exception is logged, and changes nothing.
 #pragma once
 
 #include <string>
@@ -25,6 +25,9 @@ class IBridgeEvents {
     virtual void ShiftOpened(const std::string& serialNumber) = 0;
     virtual void ShiftClosed(const std::string& serialNumber) = 0;
     virtual void CashierNamed(const std::string& serialNumber, const std::string& name) = 0;
+    // In between the register answers nobody, and the bridge lets go of it.
+    virtual void UpdateStarts() {}
+    virtual void UpdateEnded() {}
 };
 
 }  // namespace talvex

@@ -35,6 +35,7 @@ TFiscalPrinter::TFiscalPrinter()
 }
 
 TFiscalPrinter::~TFiscalPrinter() {
+    if (firmwareUpdate_) firmwareUpdate_->Stop();
     idleTimer_.Stop();
     Disconnect();
 }

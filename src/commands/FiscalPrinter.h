@@ -21,6 +21,8 @@
 #include "commands/DriverState.h"
 #include "commands/IdleTimer.h"
 #include "commands/Plugin.h"
+#include "commands/authorization/AuthKeys.h"
+#include "commands/firmware/IFirmwareUpdate.h"
 #include "commands/status/EcrInfo.h"
 #include "commands/tables/FieldStruct.h"
 #include "foundation/DriverError.h"
@@ -35,13 +37,6 @@
 #include "platform/FunctionRef.h"
 
 namespace talvex {
-
-// What the sending of commands must know of a firmware update.
-class IFirmwareUpdate {
-  public:
-    virtual ~IFirmwareUpdate() = default;
-    virtual bool IsRunning() const = 0;
-};
 
 // What became of a receipt. Corrected: one command has made a whole correction receipt.
 enum class ReceiptEnd { Closed, Corrected, Cancelled };
@@ -71,7 +66,11 @@ class TFiscalPrinter : public TDriverState {
     TDriverPlugins& Plugins() { return plugins_; }
     documents::Archive& Archive() { return *archive_; }
     OperatorExchange& Exchange() { return *operatorExchange_; }
-    void SetFirmwareUpdate(const IFirmwareUpdate* update) { firmwareUpdate_ = update; }
+    IFirmwareUpdate* FirmwareUpdate() { return firmwareUpdate_.get(); }
+    void SetFirmwareUpdate(std::unique_ptr<IFirmwareUpdate> update) {
+        firmwareUpdate_ = std::move(update);
+    }
+    IBridgeEvents* BridgeEvents() { return bridgeEvents_; }
     void SetBridgeEvents(IBridgeEvents* events) { bridgeEvents_ = events; }
     // Does nothing for a register that nobody watches. What the event throws is logged.
     void tellBridge(FunctionRef<void(IBridgeEvents&, const std::string& serialNumber)> event);
@@ -355,7 +354,7 @@ class TFiscalPrinter : public TDriverState {
     Bytes GetRNMBCD() const;
 
     // Authorization
-    Bytes GetAuthKey();
+    TAuthKeys& AuthKeys() { return authKeys_; }
 
     // Receipts
     int OpenCheck();
@@ -612,7 +611,11 @@ class TFiscalPrinter : public TDriverState {
     int GetCmdTimeout(std::uint16_t code) const;
     void prepareFor(ByteView command);
     void noteExchange(TCommandRec& record, int code);
-    void authorize(ByteView command);  // Authorization.cpp
+    static int errorIn(ByteView answer);
+
+    // Authorization.cpp
+    void exchangeAuthorized(TCommandRec& record);
+    void authorize(ByteView command, ByteView key);
 
     // ReceiptCommands.cpp
     int openShiftAndRegister(std::uint16_t operation);
@@ -716,7 +719,7 @@ class TFiscalPrinter : public TDriverState {
     std::uint64_t fieldMin_ = 0, fieldMax_ = 0;  // whole, where the properties hold 32 bits
     std::shared_ptr<const CopiedState> savedState_ = std::make_shared<const CopiedState>();
     std::unique_ptr<IPrinterDriver> connection_;  // made by the first command
-    const IFirmwareUpdate* firmwareUpdate_ = nullptr;
+    std::unique_ptr<IFirmwareUpdate> firmwareUpdate_;
     IBridgeEvents* bridgeEvents_ = nullptr;
     bool ownErrorRequest_ = false;  // the host asks for the text of an error itself
     bool systemFailed_ = false;     // the last exception came from the operating system
@@ -730,7 +733,7 @@ class TFiscalPrinter : public TDriverState {
     const std::unique_ptr<documents::Archive> archive_;
     const std::unique_ptr<OperatorExchange> operatorExchange_;
     const std::unique_ptr<marking::State> marking_;
-    Bytes savedAuthKey_;
+    TAuthKeys authKeys_{*this};
     std::string knownSerialNumber_;  // as the register's last status had it
 
     TDriverPlugins plugins_{*this};

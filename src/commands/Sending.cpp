@@ -161,8 +161,7 @@ int TFiscalPrinter::SendCommand(const Bytes& command, bool isAuthorized) {
         record = announce(command);
         if (PluginsEnabled) plugins_.BeforeCommand(record.Code);
         // Last, since the proof holds for the very next command, and a plug-in may take minutes.
-        if (isAuthorized) authorize(command);
-        exchange(record);
+        isAuthorized ? exchangeAuthorized(record) : exchange(record);
         code = DecodeOutput(record);
     } catch (const std::exception& error) {
         code = HandleException(error);
@@ -210,6 +209,8 @@ void TFiscalPrinter::exchange(TCommandRec& record) {
     }
     FConnected = true;
 }
+
+int TFiscalPrinter::errorIn(ByteView answer) { return split(answer).error; }
 
 int TFiscalPrinter::DecodeOutput(const TCommandRec& record) {
     if (alwaysSucceeds(record.Command)) return ClearResult();

@@ -11,10 +11,15 @@ inline constexpr int NoDocument = 0x08;  // of the fiscal storage, or nothing mo
 inline constexpr int Parameters = 0x33;
 inline constexpr int UnknownCommand = 0x37;
 inline constexpr int BufferFull = 0x4B;
+inline constexpr int WrongPassword = 0x4F;
 inline constexpr int StillPrinting = 0x50;  // the command before this one; nothing was done
 inline constexpr int OpenedByAnother = 0x59;
 inline constexpr int NoSuchTable = 0x5D;
+inline constexpr int MemoryLost = 0x74;  // with this and the next two it wants a reset
 inline constexpr int PowerFailure = 0x75;
+inline constexpr int ProgramReplaced = 0x78;
+inline constexpr int StorageReplaced = 0x79;
+inline constexpr int MemoryRestored = 0x93;  // the reset has to be repeated
 inline constexpr int JournalNotPrinted = 0xD0;
 }  // namespace refusal
 
@@ -51,6 +56,7 @@ inline constexpr int Service = 10;
 inline constexpr int Regional = 17;
 inline constexpr int Storage = 18;
 inline constexpr int Operator = 19;
+inline constexpr int Keys = 23;
 inline constexpr int Driver = 25;
 }  // namespace table
 

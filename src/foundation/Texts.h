@@ -33,6 +33,8 @@ inline constexpr std::string_view DocumentNotFound = "Документ не на
 inline constexpr std::string_view TLVTooLong = "Длина данных TLV структуры превышает допустимую";
 inline constexpr std::string_view UpdateRunning =
     "Идет обновление прошивки ККТ. Не отключайте питание и не закрывайте приложение";
+inline constexpr std::string_view BadUIN = "Некорректный uin";
+inline constexpr std::string_view BadFirmware = "Файл прошивки поврежден";
 inline constexpr std::string_view DFUNotSupported = "Режим DFU не поддерживается моделью";
 inline constexpr std::string_view ClocksDiffer =
     "Дата и время в ПК и ККТ расходятся более, чем на сутки";

@@ -68,9 +68,9 @@ LoggedFrame withoutSecrets(ByteView frame, std::size_t start, std::size_t length
 }
 
 bool carriesKey(ByteView command) {
-    constexpr std::uint8_t scanner = 0x0C, write = 0xE9;
+    constexpr std::uint8_t scanner = 0x0C, reset = 0xE8, write = 0xE9;
     return command.size() > 1 && command[0] == 0xFE &&
-           (command[1] == scanner || command[1] == write);
+           (command[1] == scanner || command[1] == reset || command[1] == write);
 }
 
 bool asksForPlainData(ByteView command) {

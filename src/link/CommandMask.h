@@ -18,7 +18,7 @@ struct LoggedFrame {
 LoggedFrame withoutSecrets(ByteView frame, std::size_t start, std::size_t length);
 
 // Whether all that follows the command's code is secret: the register's authorization key, or the
-// key of the marking-code scanner.
+// code that takes it out, or the key of the marking-code scanner.
 bool carriesKey(ByteView command);
 
 // Whether the fiscal storage answers with what it has decrypted.

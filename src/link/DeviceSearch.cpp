@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
 #include "foundation/Log.h"
 #include "foundation/Secrets.h"
@@ -49,16 +50,15 @@ class SearchDriver {
 
 // Registers that have lost their memory refuse everything until they are reset and know the date.
 void resetLostMemory(const SearchDriver& driver) try {
-    constexpr int memoryError = 0x74, programReplaced = 0x78, storageReplaced = 0x79,
-                  memoryRestored = 0x93;
     constexpr int patience = 5000;  // ms
     driver->Set_Timeout(patience);
     const LONG code = driver.run(&ITalvex48::ReadSerialNumber);
-    if (code != memoryError && code != programReplaced && code != storageReplaced)
+    if (code != refusal::MemoryLost && code != refusal::ProgramReplaced &&
+        code != refusal::StorageReplaced)
         return driver.check(code);
 
     LONG reset = driver.run(&ITalvex::ResetSettings);
-    if (reset == memoryRestored) reset = driver.run(&ITalvex::ResetSettings);
+    if (reset == refusal::MemoryRestored) reset = driver.run(&ITalvex::ResetSettings);
     driver.check(reset);
     const DATE now = toDate(localNow().time).value_or(0);
     driver->Set_Date(now);

@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <array>
 #include <cerrno>
+#include <limits>
 #include <system_error>
 
 #include "platform/Descriptor.h"
@@ -57,18 +58,28 @@ class Preparation {
     Preparation(const Preparation&) = delete;
     Preparation& operator=(const Preparation&) = delete;
 
-    pid_t start(const std::vector<std::string>& words) const {
-        std::vector<char*> arguments;
-        for (const std::string& word : words) arguments.push_back(const_cast<char*>(word.c_str()));
-        arguments.push_back(nullptr);
+    pid_t start(const std::vector<std::string>& words,
+                const std::vector<std::string>& variables) const {
+        std::vector<char*> arguments = pointers(words), environment = pointers(variables);
+        // Of two with the same name the first counts.
+        environment.pop_back();
+        for (char** variable = environ; *variable; ++variable) environment.push_back(*variable);
+        environment.push_back(nullptr);
         pid_t program = 0;
         if (const int error = posix_spawnp(&program, arguments[0], &files_, &attributes_,
-                                           arguments.data(), environ))
+                                           arguments.data(), environment.data()))
             fail(error, words.front());
         return program;
     }
 
   private:
+    static std::vector<char*> pointers(const std::vector<std::string>& texts) {
+        std::vector<char*> list;
+        for (const std::string& text : texts) list.push_back(const_cast<char*>(text.c_str()));
+        list.push_back(nullptr);
+        return list;
+    }
+
     posix_spawn_file_actions_t files_;
     posix_spawnattr_t attributes_;
 };
@@ -83,17 +94,25 @@ bool readSome(int descriptor, std::string& text) {
 
 }  // namespace
 
-ProgramResult runProgram(const std::vector<std::string>& words) {
+ProgramResult runProgram(const std::vector<std::string>& words, const ProgramRules& rules) {
     Pipe output, errors;
-    const pid_t program = Preparation(output, errors).start(words);
+    const pid_t program =
+        Preparation(output, rules.joinsErrors ? output : errors).start(words, rules.environment);
     output.writing.reset();
     errors.writing.reset();
 
     ProgramResult result;
     pollfd items[] = {{output.reading.get(), POLLIN, 0}, {errors.reading.get(), POLLIN, 0}};
     std::string* const texts[] = {&result.output, &result.errors};
+    const auto longest = rules.longestSilence.count();
+    const int silence = longest > std::numeric_limits<int>::max() ? -1 : static_cast<int>(longest);
     while (items[0].fd >= 0 || items[1].fd >= 0) {
-        if (poll(items, std::size(items), -1) < 0) continue;
+        const int ready = poll(items, std::size(items), silence);
+        if (ready == 0) {
+            kill(program, SIGKILL);
+            break;  // without what its own children may still say
+        }
+        if (ready < 0) continue;
         for (std::size_t i = 0; i < std::size(items); ++i)
             if (items[i].revents && !readSome(items[i].fd, *texts[i])) items[i].fd = -1;
     }
@@ -105,5 +124,7 @@ ProgramResult runProgram(const std::vector<std::string>& words) {
     result.exitCode = WIFEXITED(status) ? WEXITSTATUS(status) : 128 + WTERMSIG(status);
     return result;
 }
+
+Path hostProgram() { return std::filesystem::read_symlink("/proc/self/exe"); }
 
 }  // namespace talvex

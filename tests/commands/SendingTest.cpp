@@ -154,11 +154,14 @@ TEST_F(Sending, AnotherRegisterIsLearntAnew) {
 class RunningUpdate : public IFirmwareUpdate {
   public:
     bool IsRunning() const override { return true; }
+    void Start(TFiscalPrinter&) override {}
+    void Stop() override {}
+    int Status() const override { return 1; }
+    std::string StatusMessage() const override { return ""; }
 };
 
 TEST_F(Sending, WaitsForNoFirmwareUpdate) {
-    const RunningUpdate update;
-    printer.SetFirmwareUpdate(&update);
+    printer.SetFirmwareUpdate(std::make_unique<RunningUpdate>());
     EXPECT_EQ(printer.Beep(), -48);
     EXPECT_THROW(printer.Execute(printer.Cmd(0x13).Password()), EDriverError);
     EXPECT_THAT(sent(), IsEmpty());

@@ -5,6 +5,7 @@
 #include <netinet/tcp.h>
 #include <stdlib.h>
 #include <sys/socket.h>
+#include <termios.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -23,11 +24,23 @@ bool beginsWith(const Bytes& bytes, const Bytes& start) {
     return bytes.size() >= start.size() && std::equal(start.begin(), start.end(), bytes.begin());
 }
 
+constexpr int speeds[] = {2400, 4800, 9600, 19200, 38400, 57600, 115200};
+
+speed_t speedOf(int bitsPerSecond) {
+    constexpr speed_t codes[] = {B2400, B4800, B9600, B19200, B38400, B57600, B115200};
+    return codes[std::ranges::find(speeds, bitsPerSecond) - std::begin(speeds)];
+}
+
 }  // namespace
 
 Register::Register() {
     answer("13", "13 00 1E");
+    answer("14", "14 00");
+    answer("FE 04", "FE 00");
     answer("FE 05", "FE 00");
+    answer("FE EC", "FE 00 01 02 03 04");
+    answer("FE ED", "FE 00");
+    answer("FE F3", "FE 00");
     // A register with fiscal storage that speaks protocol 1.14 and counts money in hundredths.
     answer("FC", "FC 00 00 00 01 0E FA 00 DD EC F3 EB FF F2 EE F0");
     answer("F7 01",
@@ -51,7 +64,9 @@ Register::~Register() {
 Register::Connection::Connection(int descriptor, Register& device, Protocol protocol)
     : line(
           descriptor, [&device](char who, const Bytes& bytes) { device.note(who, bytes); },
-          [&device](char who) { return device.slip(who); }),
+          [&device, descriptor](char who) {
+              return who == 'R' || device.hears(descriptor) ? device.slip(who) : Slip::Missing;
+          }),
       thread([this, &device, protocol] {
           constexpr auto protocols =
               std::array{speakStandardProtocol, speakSecondProtocol, speakThirdProtocol, babble};
@@ -111,6 +126,33 @@ void Register::disconnectAll() {
     }
     for (Connection& connection : ending) connection.line.cut();
 }  // waits until each has hung up
+
+void Register::setSpeed(int bitsPerSecond) {
+    const std::lock_guard guard(mutex_);
+    speed_ = nextSpeed_ = bitsPerSecond;
+}
+
+// A pseudo-terminal has one set of settings for both ends.
+bool Register::hears(int descriptor) {
+    const std::lock_guard guard(mutex_);
+    termios line = {};
+    if (speed_ == 0 || tcgetattr(descriptor, &line) < 0) return true;
+    const speed_t host = cfgetospeed(&line);
+    if (host == speedOf(nextSpeed_)) speed_ = nextSpeed_;
+    return host == speedOf(speed_);
+}
+
+void Register::restartInto(std::function<void(Line&)> loader) {
+    const std::lock_guard guard(mutex_);
+    loader_ = std::move(loader);
+}
+
+void Register::restart(Line& line) const {
+    std::unique_lock guard(mutex_);
+    const auto loader = loader_;
+    guard.unlock();
+    if (loader) loader(line);
+}
 
 void Register::speak(Protocol protocol) {
     const std::lock_guard guard(mutex_);
@@ -219,6 +261,8 @@ Bytes Register::execute(const Bytes& command) {
 
 Bytes Register::perform(const Bytes& command) {
     executed_.push_back(command);
+    const bool setsSpeed = command[0] == 0x14 && command.size() > 6 && command[5] == 0;
+    if (setsSpeed && speed_ != 0) nextSpeed_ = speeds[command[6]];
     if (const auto given = take(answers_, command)) return *given;
     if (program_)
         if (const auto made = program_(command)) return *made;

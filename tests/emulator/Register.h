@@ -55,7 +55,11 @@ class Register {
     // A serial line that can be pulled out and plugged in again, under a name of the test's choice.
     void plugIn(const std::string& device);
     void pullOut(const std::string& device);  // with all other connections
-    void speak(Protocol protocol);            // on the connections that come after
+    // Terminals hear only hosts with this speed, until one of them sets another; 0 for any.
+    void setSpeed(int bitsPerSecond);
+    // What a restart (FE F3) leads to on a serial line. The register is back when it returns.
+    void restartInto(std::function<void(Line&)> loader);
+    void speak(Protocol protocol);  // on the connections that come after
 
     void setModel(int model, int majorProtocol = 1, int minorProtocol = 14);
 
@@ -90,6 +94,7 @@ class Register {
     std::uint16_t lastNumber() const;
     void takeNumber(std::uint16_t number);  // as if another host had used it for a command
     Mishap takeMishap(const Bytes& command);
+    void restart(Line& line) const;
     bool silent() const;
 
   private:
@@ -104,6 +109,7 @@ class Register {
     void note(char who, const Bytes& bytes);
     Slip slip(char who);
     Bytes perform(const Bytes& command);  // under the lock
+    bool hears(int descriptor);
 
     mutable std::mutex mutex_;
     struct Answer {
@@ -123,6 +129,8 @@ class Register {
     std::function<void(const std::string&)> listener_;
     bool silent_ = false;
     Protocol protocol_ = Protocol::Standard;
+    std::function<void(Line&)> loader_;
+    int speed_ = 0, nextSpeed_ = 0;  // the second one from the first byte that comes with it
     std::uint16_t lastNumber_ = 0;
     Bytes lastAnswer_;
     char disturbed_ = 0;  // whose bytes

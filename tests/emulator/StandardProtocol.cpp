@@ -16,6 +16,14 @@ class Conversation {
         for (;;) {
             const int first = line_.read(patience);
             if (first == Line::gone) return;
+            // The answer to the command that restarts it goes out first.
+            if (restarts_ && (first == Line::nothing || first == ACK)) {
+                if (first == ACK) line_.heard({ACK});
+                restarts_ = false;
+                pending_.clear();
+                device_.restart(line_);
+                continue;
+            }
             if (first == Line::nothing) continue;
             const Bytes byte = {static_cast<std::uint8_t>(first)};
             if (plain_ || first == STX) {
@@ -65,6 +73,7 @@ class Conversation {
         const Bytes data = device_.execute(command);
         if (data.empty()) return;
 
+        restarts_ = command[0] == 0xFE && command.size() > 1 && command[1] == 0xF3 && data[1] == 0;
         const Bytes frame = frameOf(data);
         if (!plain_) pending_ = frame;
         switchToPlain_ =
@@ -88,6 +97,7 @@ class Conversation {
     Line& line_;
     Register& device_;
     Bytes pending_;  // the frame of an answer that the host has not acknowledged
+    bool restarts_ = false;
     bool plain_ = false;
     bool switchToPlain_ = false;  // once the answer that promises it is acknowledged
 };

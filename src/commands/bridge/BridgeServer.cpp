@@ -63,6 +63,11 @@ void BridgeServer::RemoveDriver(TFiscalPrinter& driver) {
     if (drivers_.empty()) link_.HessumDisconnect();
 }
 
+void BridgeServer::UpdateEnded() {
+    const std::lock_guard guard(mutex_);
+    if (!drivers_.empty()) link_.Start();
+}
+
 std::string BridgeServer::Serve(const std::string& text) {
     const THessumHeader request = ParseRequest(text);
     if (request.request == BridgeRequest::Unknown) return {};

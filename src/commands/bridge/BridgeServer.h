@@ -40,6 +40,8 @@ class BridgeServer : public IBridgeEvents {
     void ShiftOpened(const std::string& serial) override;
     void ShiftClosed(const std::string& serial) override;
     void CashierNamed(const std::string& serial, const std::string& name) override;
+    void UpdateStarts() override { link_.HessumDisconnect(); }
+    void UpdateEnded() override;
 
   private:
     BridgeServer() = default;

@@ -48,6 +48,10 @@ std::vector<SettingsRoot> settingsRoots() {
 }
 std::string notesKey() { return fmt::format("{}\\FormatChange", settingsKey); }
 
+void checkStop(const std::stop_token& stop) {
+    if (stop.stop_requested()) RaiseError(result::OtherFailure, "Update aborted");
+}
+
 }  // namespace
 
 std::int64_t FormatChange::ReadFFDVersion() {
@@ -90,7 +94,8 @@ void FormatChange::endBegun() try {
     logger_.Error("{}", error.what());
 }
 
-void FormatChange::ChangeToFFD12() {
+void FormatChange::ChangeToFFD12(const std::stop_token& stop) {
+    checkStop(stop);
     // The host may have set taxes and texts for the receipt before which the shift opens.
     const Kept host(static_cast<CopiedState&>(printer_));
     logger_.Debug("Перерегистрация ККТ на ФФД 1.2");
@@ -98,10 +103,10 @@ void FormatChange::ChangeToFFD12() {
         {"ПРОИЗВОДИТСЯ ПЕРЕРЕГИСТРАЦИЯ ККТ НА ФФД 1.2", "НЕ ОТКЛЮЧАЙТЕ ПИТАНИЕ КАССЫ И КОМПЬЮТЕРА",
          "ДОЖДИТЕСЬ ПЕЧАТИ СООБЩЕНИЯ", "О ЗАВЕРШЕНИИ ПЕРЕРЕГИСТРАЦИИ"},
         14);
-    CheckForSendedDocuments();
+    CheckForSendedDocuments(stop);
     printer_.Check(printer_.FNBuildCalculationStateReport());
     printer_.letPrinterFinish();
-    CheckForSendedDocuments();
+    CheckForSendedDocuments(stop);
 
     printer_.Check(printer_.FNGetSerial());
     printer_.Check(printer_.FNGetExpirationTime());
@@ -227,10 +232,11 @@ void FormatChange::changeNotes(const std::function<void(SettingsKey&)>& change) 
 }
 
 // Where the driver carries the documents to the operator, it does so here.
-void FormatChange::CheckForSendedDocuments() {
+void FormatChange::CheckForSendedDocuments(const std::stop_token& stop) {
     logger_.Debug("Ожидание отправки сообщений");
     const auto start = Clock::now();
     for (;;) {
+        checkStop(stop);
         printer_.Check(printer_.FNGetInfoExchangeStatus());
         if (printer_.MessageCount == 0) break;
         printer_.Exchange().deliverNow();

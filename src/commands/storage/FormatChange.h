@@ -13,6 +13,7 @@
 #include <functional>
 #include <initializer_list>
 #include <optional>
+#include <stop_token>
 #include <string>
 
 #include "foundation/Log.h"
@@ -27,7 +28,8 @@ class FormatChange {
     explicit FormatChange(TFiscalPrinter& printer) : printer_(printer) {}
 
     bool NeedToChangeToFFD12();  // first ends a change that was cut off
-    void ChangeToFFD12();
+    void ChangeToFFD12(const std::stop_token& stop = {});  // which counts until something changes
+    std::int64_t ReadFFDVersion();                         // with which the register is registered
 
   private:
     struct RegisterSettings {
@@ -40,8 +42,7 @@ class FormatChange {
     };
 
     void endBegun();
-    std::int64_t ReadFFDVersion();
-    void CheckForSendedDocuments();
+    void CheckForSendedDocuments(const std::stop_token& stop);
     void registerWithFormat12(const RegisterSettings& before);
     void writeFormat(const RegisterSettings& settings);
     bool settle(const Begun& change);

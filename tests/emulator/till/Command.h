@@ -45,6 +45,7 @@ enum class Refusal : std::uint8_t {
     WrongMode = 0x73,
     ReadOnlyField = 0x7A,
     OtherDate = 0x7C,
+    NotAuthorized = 0x7F,
     NegativeSurcharges = 0x8C,
     NegativeDiscounts = 0x8D,
     ZeroTotal = 0x8E,

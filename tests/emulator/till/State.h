@@ -5,6 +5,7 @@
 #include <optional>
 #include <set>
 
+#include "emulator/till/Authorization.h"
 #include "emulator/till/Clock.h"
 #include "emulator/till/Counters.h"
 #include "emulator/till/Graphics.h"
@@ -35,6 +36,8 @@ struct State {
     Clock clock = std::chrono::sys_days(std::chrono::year(2026) / 12 / 25) + std::chrono::hours(12);
     std::optional<std::chrono::sys_days> unconfirmedDate;
 
+    int lostMemory = 0;  // what it says to everything until it is reset
+    Authorization authorization;
     Tables tables;
     Counters counters;
     Tape tape;

@@ -66,11 +66,6 @@ void operationRegister(State& state, Fields& fields, Bytes& answer) {
 
 constexpr int hundredths = 1, wholeRoubles = 100;  // in kopecks
 
-void reset(State& state, Fields&, Bytes&) {
-    state.tables.reset();
-    state.unit = wholeRoubles;
-}
-
 void setDecimalPoint(State& state, Fields& fields, Bytes&) {
     state.unit = fields.number(1) ? hundredths : wholeRoubles;
 }
@@ -102,10 +97,17 @@ void confirmDate(State& state, Fields& fields, Bytes&) {
     state.unconfirmedDate.reset();
 }
 
+// Passwords and settings are gone, and the date with a lost memory.
+void resetMemory(State& state, Fields&, Bytes&) {
+    state.tables.reset();
+    state.unit = wholeRoubles;
+    if (std::exchange(state.lostMemory, 0)) state.unconfirmedDate = std::chrono::sys_days();
+}
+
 constexpr Command commands[] = {
     {0x10, 0, 0, Question, shortStatus},
     {0x11, 0, 0, Question, fullStatus},
-    {0x16, 0, 0, ClosedShift | NoPassword | NoOperator, reset},
+    {0x16, 0, 0, Question | NoPassword | NoOperator, resetMemory},
     {0x1A, 1, 2, Question, moneyRegister},
     {0x1B, 1, 1, Question, operationRegister},
     {0x20, 1, 1, ClosedShift | NoOperator, setDecimalPoint},

@@ -12,7 +12,7 @@ const Command* find(int code, Model model) {
     std::vector<std::span<const Command>> families = {
         tableCommands(),  statusCommands(),   shiftCommands(),        receiptCommands(),
         printCommands(),  graphicsCommands(), registrationCommands(), archiveCommands(),
-        fiscalCommands(), markingCommands()};
+        fiscalCommands(), markingCommands(), keyCommands()};
     if (model != Model::Storage)
         families.insert(families.end(), {memoryCommands(), journalCommands(), sheetCommands()});
     for (const auto& family : families) {
@@ -81,6 +81,16 @@ std::int64_t Till::money(int number) const {
     return state_.counters.money(number);
 }
 
+void Till::setMoney(int number, std::int64_t sum) {
+    const std::lock_guard guard(mutex_);
+    state_.counters.add(number, sum - state_.counters.money(number));
+}
+
+void Till::loseMemory(int code) {
+    const std::lock_guard guard(mutex_);
+    state_.lostMemory = code;
+}
+
 int Till::operations(int number) const {
     const std::lock_guard guard(mutex_);
     return state_.counters.operations(number);
@@ -116,6 +126,16 @@ void Till::sendDocuments() {
 void Till::keepSending() {
     const std::lock_guard guard(mutex_);
     state_.keepsSending = true;
+}
+
+void Till::useKey(const std::string& key) {
+    const std::lock_guard guard(mutex_);
+    state_.authorization.key = fromHex(key);
+}
+
+std::string Till::key() const {
+    const std::lock_guard guard(mutex_);
+    return toHex(state_.authorization.key);
 }
 
 Bytes Till::messageForOperator() const {
@@ -217,6 +237,8 @@ std::optional<Bytes> Till::answer(const Bytes& command) {
     Bytes answer(command.begin(), command.begin() + static_cast<std::ptrdiff_t>(codeSize));
     answer.push_back(0);
     try {
+        if (state_.lostMemory && command[0] != 0x16) throw Refusal(state_.lostMemory);
+        if (!state_.authorization.admits(command)) throw Refusal::NotAuthorized;
         Fields fields({command.begin() + (isLong ? 2 : 1), command.end()});
         carryOut(*known, fields, answer);
     } catch (const Refusal refusal) {

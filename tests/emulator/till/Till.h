@@ -36,8 +36,12 @@ class Till {
     std::string setting(int table, int row, int field) const;
     void set(int table, int row, int field, const std::string& value);
 
+    // Everything but the reset (16) is refused with this code; the reset empties the tables.
+    void loseMemory(int code);
+
     // Money registers in kopecks, and operation registers.
     std::int64_t money(int number) const;
+    void setMoney(int number, std::int64_t sum);
     int operations(int number) const;
     void setOperations(int number, int value);  // as if the till were older
 
@@ -51,6 +55,9 @@ class Till {
     // How documents and messages come out: so many bytes at a time.
     void putOutPieces(std::size_t size, bool endsByEmptyPiece = false);
     void refuseTag(int number);  // as a register of an older format would
+    // From now on documents want a proof of this key, in hexadecimal; "" for none.
+    void useKey(const std::string& key);
+    std::string key() const;
     void replaceStorage();       // by an empty one; the till begins with one that is registered
 
     // What has been printed, and how long each printing command keeps the register busy: so many

@@ -1,0 +1,114 @@
+// Updates one register: looks whether all is there, saves what the new firmware may lose, writes
+// it, and brings the register back as the shop knows it. How the firmware gets into the register is
+// what the two kinds of update differ in.
+//
+// It drives a driver object of its own, on a thread of its own. Failures are exceptions; a stop is
+// one. From the moment when the register has been sent away for its firmware until it is back to
+// work nothing stops an update: half a firmware and default tables are no state to leave a till in.
+#pragma once
+
+#include <chrono>
+#include <functional>
+#include <stop_token>
+#include <string>
+
+#include "commands/FiscalPrinter.h"
+#include "maintenance/firmware/FirmwareFile.h"
+
+namespace talvex {
+
+// Times that registers need. The host sets those of the other stages.
+struct TUpdatePauses {
+    std::chrono::milliseconds AfterXModem{30'000};
+    std::chrono::milliseconds AfterXModemReboot{10'000};
+    std::chrono::milliseconds SilentDFUUtil{120'000};
+    std::chrono::milliseconds SpeedChange{10'000};
+    std::chrono::milliseconds SearchedByte{3'000};  // from a register that may have another speed
+    std::chrono::milliseconds XModemByte{3'000};
+    std::chrono::milliseconds XModemLoader{30'000};
+};
+
+class TFWUpdate {
+  public:
+    using Time = std::chrono::milliseconds;
+
+    // What they refer to outlives the update.
+    struct Order {
+        TFiscalPrinter& Driver;
+        std::int32_t HostConnection;  // how the host will look for the register afterwards
+        TConnectionParams HostLink;
+        std::stop_token Stop;
+        std::function<void(const std::string&)> ShowStatus;
+        TUpdatePauses Pauses;
+    };
+
+    TFWUpdate(const char* name, const Order& order);
+    virtual ~TFWUpdate() = default;
+    TFWUpdate(const TFWUpdate&) = delete;
+    TFWUpdate& operator=(const TFWUpdate&) = delete;
+
+    void Execute(const TFirmwarePart& part);
+
+    bool IsWritten() const { return isWritten_; }  // also when bringing the register back failed
+    bool IsError123() const { return isError123_; }
+
+  protected:
+    virtual void prepare() = 0;      // what can be checked before the register is touched
+    virtual void checkRegister() {}  // and what it can say of itself
+    virtual void write(const TFirmwareFile& file) = 0;
+    virtual Time pauseAfterWrite() const = 0;
+    virtual Time pauseAfterReboot() const = 0;
+    virtual bool savesCash() const { return false; }
+    virtual bool alwaysReboots() const { return false; }
+
+    void CheckStopFlag() const;
+    void Delay(Time time) const;
+    void SetBaudrate(int code);
+    void noReturn() { isStoppable_ = false; }
+    bool isLocal() const { return order_.HostConnection == 0; }
+
+    const TLogger logger_;
+    const Order order_;
+    TFiscalPrinter& driver_;
+
+    // Rediscovery.cpp
+    void find();
+    void restoreSpeed();
+
+  private:
+    void open();
+    void warn();
+    void saveTables();
+    void restoreTables();
+    void saveCash();
+    void restoreCash();
+    Currency cash();
+    void restoreMoneyUnit();
+    void restore();
+    void reboot();
+    void print(const std::string& text);
+
+    // Rediscovery.cpp
+    void useHostLink();
+    bool isHostLink() const;
+    void DiscoverDevice();
+    bool isFound();
+    bool isFoundOnPorts();
+    bool isExpected(const std::string& serialNumber) const;
+    int ReadSerial();
+    int resetLostMemory();
+    void useOtherPassword();
+    void insist(FunctionRef<void()> step);
+
+    std::string serialNumber_;  // "" when the register could not tell it
+    bool savesTables_ = false;
+    Path tables_;
+    Currency cash_{};
+    bool countsHundredths_ = true;
+    bool isError123_ = false;  // the register works, but not its fiscal part
+    bool isReset_ = false;     // it has the passwords with which it left the factory
+    bool isWritten_ = false;
+    bool isStoppable_ = true;
+};
+
+}  // namespace talvex

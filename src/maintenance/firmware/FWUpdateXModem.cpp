@@ -1,0 +1,69 @@
+#include "maintenance/firmware/FWUpdateXModem.h"
+
+#include <fmt/format.h>
+
+#include "foundation/DriverError.h"
+#include "foundation/Texts.h"
+#include "maintenance/firmware/XModem.h"
+
+namespace talvex {
+
+namespace {
+
+constexpr int loaderSpeed = 6;  // 115200, the only one that loaders know
+
+}  // namespace
+
+void TFWUpdateXModem::prepare() {
+    if (!isLocal())
+        throw std::runtime_error("Для прошивки по XModem необходим тип подключения \"Локально\"");
+}
+
+void TFWUpdateXModem::checkRegister() { driver_.Check(driver_.ReadLoaderVersion()); }
+
+void TFWUpdateXModem::write(const TFirmwareFile& file) {
+    file.CheckOriginal();
+    CheckStopFlag();
+    TXModem transfer;
+    try {
+        useLoaderSpeed();
+        driver_.Disconnect();
+        order_.ShowStatus("Обновление прошивки: Запись прошивки по XMODEM");
+        transfer.PortNumber = driver_.ConnectionParams().ComNumber;
+        transfer.Timeout = order_.Pauses.XModemByte;
+        transfer.LoaderTimeout = order_.Pauses.XModemLoader;
+        transfer.OnCancel = [&] {
+            return !transfer.IsLoaderEntered() && order_.Stop.stop_requested();
+        };
+        transfer.OnPercent = [this](int percent) {
+            order_.ShowStatus(fmt::format("Обновление прошивки по XMODEM: {}%", percent));
+        };
+        transfer.SendFile(file.Data());
+        noReturn();
+    } catch (const std::exception& error) {
+        logger_.Error("{}", error.what());
+        leaveLoader(transfer.IsLoaderEntered());
+        throw;
+    }
+}
+
+// A register that has lost its fiscal part is left at the speed that it has.
+void TFWUpdateXModem::useLoaderSpeed() {
+    if (IsError123() || driver_.ConnectionParams().BaudRate == loaderSpeed) return;
+    SetBaudrate(loaderSpeed);
+    driver_.Check(driver_.Connect());
+    if (driver_.ConnectionParams().BaudRate != loaderSpeed)
+        RaiseError(result::NoConnection, GetRes(text::NoConnection));
+}
+
+// The register may go on with its old firmware, and the host looks for it at its own speed.
+void TFWUpdateXModem::leaveLoader(bool isEntered) try {
+    noReturn();
+    if (!isEntered) return restoreSpeed();
+    Delay(pauseAfterWrite());
+    find();
+} catch (const std::exception& error) {
+    logger_.Error("{}", error.what());
+}
+
+}  // namespace talvex

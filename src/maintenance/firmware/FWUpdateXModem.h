@@ -1,0 +1,23 @@
+// The update over a serial line: the register's boot loader takes the file by XMODEM.
+#pragma once
+
+#include "maintenance/firmware/FWUpdate.h"
+
+namespace talvex {
+
+class TFWUpdateXModem final : public TFWUpdate {
+  public:
+    explicit TFWUpdateXModem(const Order& order) : TFWUpdate("TFWUpdateXModem", order) {}
+
+  private:
+    void prepare() override;
+    void checkRegister() override;
+    void write(const TFirmwareFile& file) override;
+    Time pauseAfterWrite() const override { return order_.Pauses.AfterXModem; }
+    Time pauseAfterReboot() const override { return order_.Pauses.AfterXModemReboot; }
+
+    void useLoaderSpeed();
+    void leaveLoader(bool isEntered);
+};
+
+}  // namespace talvex

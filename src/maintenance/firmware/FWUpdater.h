@@ -1,0 +1,38 @@
+// The firmware updates of one driver object, one at a time, each on a thread of its own.
+#pragma once
+
+#include <atomic>
+#include <mutex>
+#include <string>
+
+#include "commands/firmware/IFirmwareUpdate.h"
+#include "foundation/NotifyThread.h"
+#include "maintenance/firmware/FWUpdate.h"
+
+namespace talvex {
+
+class TFWUpdater final : public IFirmwareUpdate {
+  public:
+    ~TFWUpdater() override { Stop(); }
+
+    TUpdatePauses Pauses;  // for the updates that start from now on
+
+    bool IsRunning() const override { return status_ == Running; }
+    void Start(TFiscalPrinter& host) override;
+    void Stop() override;
+    int Status() const override { return status_; }
+    std::string StatusMessage() const override;
+
+  private:
+    enum UpdateStatus { Finished, Running, Failed };
+    class Run;
+
+    void show(const std::string& message);
+
+    std::atomic<int> status_ = Finished;
+    mutable std::mutex mutex_;
+    std::string message_;
+    TNotifyThread worker_;
+};
+
+}  // namespace talvex

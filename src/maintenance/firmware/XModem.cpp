@@ -1,0 +1,200 @@
+#include "maintenance/firmware/XModem.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <stdexcept>
+#include <system_error>
+#include <thread>
+
+#include "foundation/BinUtils.h"
+#include "foundation/Texts.h"
+
+namespace talvex {
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+
+enum : std::uint8_t { SOH = 0x01, EOT = 0x04, ENQ = 0x05, ACK = 0x06, NAK = 0x15, Start = 'C' };
+
+constexpr std::size_t blockSize = 128;
+constexpr int tries = 5;      // of a block, an end or a question
+constexpr int transfers = 3;  // of the whole file
+
+[[noreturn]] void noConnection() { throw std::runtime_error(GetRes(text::NoConnection)); }
+
+std::uint16_t crc16(ByteView data) {
+    std::uint16_t crc = 0;
+    for (const std::uint8_t byte : data) {
+        crc ^= byte << 8;
+        for (int bit = 0; bit < 8; ++bit)
+            crc = static_cast<std::uint16_t>(crc << 1 ^ (crc & 0x8000 ? 0x1021 : 0));
+    }
+    return crc;
+}
+
+}  // namespace
+
+// Whether the loader has already asked for the file again.
+struct TXModem::BrokenOff : std::runtime_error {
+    explicit BrokenOff(bool asked) : runtime_error(GetRes(text::NoConnection)), isAsked(asked) {}
+    bool isAsked;
+};
+
+void TXModem::SendFile(ByteView data) {
+    struct Closing {
+        ~Closing() { port.Close(); }
+        TAsyncSerialPort& port;
+    } const closing{port_};
+    isLoaderEntered_ = false;
+    port_.Close();
+    port_.SetPortName(fmt::format("COM{}", PortNumber));
+    port_.SetBaudRate(Baudrate);
+    port_.SetReadTimeout(static_cast<int>(Timeout.count()));
+    port_.Open();
+
+    logsBytes_ = true;
+    enterLoader();
+    logsBytes_ = false;
+    waitForLoader();
+    for (int transfer = 1;; ++transfer) try {
+            return transmit(data);
+        } catch (const BrokenOff& error) {
+            if (transfer == transfers) throw;
+            logger_.Error("Transfer {}: {}", transfer, error.what());
+            if (!error.isAsked) waitForLoader();
+        }
+}
+
+// The register answers NAK when it has nothing to say and listens.
+void TXModem::enterLoader() {
+    constexpr std::uint8_t restart[] = {0x02, 0x06, 0xFE, 0xF3, 0, 0, 0, 0, 0x0B};
+    constexpr int answerSize = 6;
+    port_.PurgeIn();
+    port_.PurgeOut();
+    for (int attempt = 1;; ++attempt) {
+        checkCancelled();
+        write(Bytes{ENQ});
+        try {
+            const std::uint8_t answer = readAcknowledgement();
+            if (answer == NAK) break;
+            if (answer == ACK) takeOldAnswer();
+        } catch (const std::exception&) {
+            if (attempt == tries) throw;
+        }
+        if (attempt == tries) noConnection();
+    }
+    isLoaderEntered_ = true;
+    write(restart);
+    // Without an answer it may be restarting all the same.
+    for (int i = 0; i < answerSize && readByte(); ++i) {
+    }
+    write(Bytes{ACK});
+}
+
+// The register repeats its last answer until it is acknowledged: start, length, data, checksum.
+void TXModem::takeOldAnswer() {
+    readByte();
+    const auto length = readByte();
+    for (int i = 0; length && i <= *length && readByte(); ++i) {
+    }
+    write(Bytes{ACK});
+}
+
+void TXModem::waitForLoader() {
+    const auto deadline = Clock::now() + LoaderTimeout;
+    for (;;) {
+        checkCancelled();
+        if (Clock::now() >= deadline)
+            throw std::runtime_error("Не удается установить связь по XModem");
+        if (port_.InQueCount() <= 0) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            continue;
+        }
+        const auto byte = readByte();
+        if (byte == Start) break;
+        if (byte) logger_.Debug("Try to read sync char: {}", StrToHex(Bytes{*byte}));
+    }
+    logger_.Debug("Got XModem Sync char");
+}
+
+void TXModem::transmit(ByteView data) {
+    logger_.Debug("Transmit {} bytes", data.size());
+    port_.PurgeIn();  // the loader may have asked more than once
+    const std::size_t total = std::max<std::size_t>(1, (data.size() + blockSize - 1) / blockSize);
+    for (std::size_t sent = 0; sent < total; ++sent) {
+        const ByteView left = data.subspan(sent * blockSize);
+        sendBlock(sent, left.first(std::min(blockSize, left.size())));
+        if (OnPercent) OnPercent(static_cast<int>((sent + 1) * 100 / total));
+        checkCancelled();
+    }
+    sendEnd();
+}
+
+void TXModem::sendBlock(std::size_t index, ByteView data) {
+    const auto number = static_cast<std::uint8_t>(index + 1);
+    Bytes block = {SOH, number, static_cast<std::uint8_t>(0xFF - number)};
+    block.insert(block.end(), data.begin(), data.end());
+    const std::uint16_t crc = crc16(data);
+    block.push_back(crc >> 8);
+    block.push_back(crc & 0xFF);
+    for (int attempt = 0; attempt < tries; ++attempt) {
+        checkCancelled();
+        write(block);
+        const auto answer = readAnswer(index == 0);
+        if (answer == ACK) return;
+        if (answer != NAK) throw BrokenOff(answer == Start);
+    }
+    throw BrokenOff(false);
+}
+
+// The loader may restart at once, so its silence is no refusal.
+void TXModem::sendEnd() {
+    for (int attempt = 0; attempt < tries; ++attempt) {
+        write(Bytes{EOT});
+        const auto answer = readByte();
+        if (answer == Start) throw BrokenOff(true);
+        if (answer != NAK) return;
+    }
+    throw BrokenOff(false);
+}
+
+std::optional<std::uint8_t> TXModem::readByte() try {
+    const Bytes byte = port_.Read(1);
+    if (byte.empty()) return std::nullopt;
+    if (logsBytes_) logger_.Debug("<- {} ", StrToHex(byte));
+    return byte[0];
+} catch (const std::system_error& error) {
+    if (error.code() == std::errc::timed_out) return std::nullopt;
+    throw;
+}
+
+std::uint8_t TXModem::readAcknowledgement() {
+    const auto deadline = Clock::now() + HandshakeTimeout;
+    while (Clock::now() < deadline) {
+        const auto byte = readByte();
+        if (!byte) break;
+        if (byte == ACK || byte == NAK || byte == ENQ) return *byte;
+    }
+    noConnection();
+}
+
+// While the first block was on its way, the loader may have asked for it once more.
+std::optional<std::uint8_t> TXModem::readAnswer(bool mayBeAskedStill) {
+    const auto deadline = Clock::now() + Timeout;
+    auto answer = readByte();
+    while (mayBeAskedStill && answer == Start && Clock::now() < deadline) answer = readByte();
+    return answer;
+}
+
+void TXModem::write(ByteView data) {
+    if (logsBytes_) logger_.Debug("-> {} ", StrToHex(data));
+    port_.Write(data);
+}
+
+void TXModem::checkCancelled() const {
+    if (OnCancel && OnCancel()) throw std::runtime_error("Operation aborted");
+}
+
+}  // namespace talvex
