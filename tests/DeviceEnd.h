@@ -91,3 +91,13 @@ class Terminal : public DeviceEnd {
   private:
     std::string path_;
 };
+
+// One that is still there after the driver has closed it, as a device that hears single commands.
+class LastingTerminal : public Terminal {
+  public:
+    explicit LastingTerminal(const std::string& portName)
+        : Terminal(portName), held_(open(path().c_str(), O_RDWR | O_NOCTTY | O_CLOEXEC)) {}
+
+  private:
+    talvex::Descriptor held_;
+};

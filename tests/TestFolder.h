@@ -6,6 +6,7 @@
 
 #include <filesystem>
 #include <string>
+#include <system_error>
 
 class TestFolder {
   public:
@@ -15,7 +16,11 @@ class TestFolder {
         setenv("TALVEX_USER_DATA", (path_ / "user").c_str(), 1);
         setenv("TALVEX_COMMON_DATA", (path_ / "common").c_str(), 1);
     }
-    ~TestFolder() { std::filesystem::remove_all(path_); }
+    // A thread of the driver may still be writing its last line of the log.
+    ~TestFolder() {
+        std::error_code error;
+        std::filesystem::remove_all(path_, error);
+    }
     TestFolder(const TestFolder&) = delete;
     TestFolder& operator=(const TestFolder&) = delete;
 

@@ -11,6 +11,7 @@ namespace talvex {
 namespace {
 
 constexpr std::string_view protocolVersion = "1000";
+constexpr std::string_view hidden = "***";
 
 // The standards of 1C name a parameter in one argument and give its value in the next, or put both
 // into one text.
@@ -27,7 +28,7 @@ std::string shownArguments(std::span<const VARIANT> arguments) {
         Variant text;  // stays empty for a value that has none
         if (!named && !secret) VariantChangeType(&text, &argument, VT_BSTR);
         line += fmt::format(" {}:{},", vtToStr(argument.vt),
-                            named || secret ? "***" : textOf(text.bstrVal));
+                            named || secret ? hidden : textOf(text.bstrVal));
     }
     if (!line.empty()) line.pop_back();
     return line;
@@ -57,6 +58,8 @@ HRESULT nameOf(const TDispItem* item, LONG alias, BSTR* name) {
 
 }  // namespace
 
+std::string textOf(BSTR text) { return toUtf8({text ? text : u"", SysStringLen(text)}); }
+
 HRESULT AddinProtocol::Init(IDispatch* /*connection*/) { return S_OK; }
 HRESULT AddinProtocol::Done() { return S_OK; }
 
@@ -69,7 +72,7 @@ HRESULT AddinProtocol::GetInfo(SAFEARRAY** info) {
 
 HRESULT AddinProtocol::RegisterExtensionAs(BSTR* extensionName) {
     if (!extensionName) return E_POINTER;
-    *extensionName = String(coclass_).release();
+    *extensionName = String(std::string_view(class_.name())).release();
     return S_OK;
 }
 
@@ -214,6 +217,36 @@ HRESULT AddinProtocol::invoke(const TDispItem& method, VARIANT* result, std::spa
 
 // The host's language changes nothing: the settings name the driver's.
 HRESULT AddinProtocol::SetLocale(BSTR /*locale*/) { return S_OK; }
+
+HRESULT AddinProtocol::run(const char* name, Shown shown, const void* out,
+                           FunctionRef<void(Variant*)> work) try {
+    if (!out) return E_POINTER;
+    const bool logs = Logger().Enabled() && shown != Shown::Nothing;
+    if (logs) logger_.Debug("{}", name);
+    alone([&] {
+        Variant value;
+        const bool secret = shown == Shown::Secret;
+        work(logs && !secret && shown != Shown::NameOnly ? &value : nullptr);
+        if (logs && shown != Shown::NameOnly)
+            logger_.Debug("{}: {}", name, secret ? hidden : value.utf8());
+    });
+    return S_OK;
+} catch (const std::exception& error) {
+    return failure(name, error);
+}
+
+HRESULT AddinProtocol::failure(const char* name, const std::exception& error) {
+    logger_.Error("{} ({})", name, error.what());
+    SetErrorInfo(toUtf16(std::string("T") + class_.name()).c_str(), toUtf16(error.what()).c_str());
+    return E_UNEXPECTED;
+}
+
+HRESULT AddinProtocol::pending(const char* name) {
+    logger_.Debug("{}", name);
+    SetErrorInfo(toUtf16(std::string("T") + class_.name()).c_str(),
+                 toUtf16(fmt::format("{} is not built yet", name)).c_str());
+    return E_NOTIMPL;
+}
 
 std::string vtToStr(VARTYPE type) {
     static constexpr std::string_view plain[] = {

@@ -1,22 +1,28 @@
-// The base of every automation object that 1C:Enterprise can load as an external component. It
-// turns each request of the add-in protocol into a call of the object's own IDispatch, so a member
-// of the type library is reachable both ways with no code of its own.
+// The base of every automation object of the driver, all of which 1C:Enterprise can load as
+// external components. It turns each request of the add-in protocol into a call of the object's own
+// IDispatch, so a member of the type library is reachable both ways with no code of its own; and it
+// surrounds the work of each member with what they have in common.
 //
-// It has no state but the lists of members, so any thread may call it.
+// It has no state but its class, so any thread may call it.
 #pragma once
 
 #include <atomic>
+#include <exception>
 #include <string>
 #include <utility>
 
 #include <talvex/addin.h>
+#include <talvex/client.h>
 
-#include "automation/DispItem.h"
+#include "automation/ObjectClass.h"
 #include "foundation/Log.h"
 #include "platform/ClassServer.h"
-#include "platform/TypeInfo.h"
+#include "platform/FunctionRef.h"
 
 namespace talvex {
+
+// How the log shows a member's value.
+enum class Shown { Plainly, Unsigned, Date, Secret, NameOnly, Nothing };
 
 // What does not depend on the object's interface.
 class AddinProtocol : public ILanguageExtender, public IInitDone {
@@ -44,21 +50,27 @@ class AddinProtocol : public ILanguageExtender, public IInitDone {
     HRESULT SetLocale(BSTR locale) override;
 
   protected:
-    // `coclass` is the second half of the object's ProgID; its class is called T and that.
-    explicit AddinProtocol(std::string coclass)
-        : logger_("T" + coclass), coclass_(std::move(coclass)) {}
+    explicit AddinProtocol(const ObjectClass& objectClass)
+        : class_(objectClass), logger_(std::string("T") + objectClass.name()) {}
     virtual ~AddinProtocol() = default;
 
     virtual IDispatch& dispatch() = 0;
-    virtual const TDispMembers& members() const = 0;
+    const TDispMembers& members() const { return class_.members(); }
 
+    // What every member has in common: logs its name, does the work while no other thread's call
+    // runs, logs the value that `work` has put into the variant, and turns whatever is thrown into
+    // a failure. `out` is where the host wants the answer.
+    HRESULT run(const char* name, Shown shown, const void* out, FunctionRef<void(Variant*)> work);
+    virtual void alone(FunctionRef<void()> work) = 0;  // with the lock that the object's calls take
+    HRESULT pending(const char* name);                 // the answer of a member that is not built
+
+    const ObjectClass& class_;
     TLogger logger_;
 
   private:
     HRESULT find(const char* operation, const TDispItems& items, BSTR name, LONG* index);
     HRESULT invoke(const TDispItem& method, VARIANT* result, std::span<VARIANT> params);
-
-    std::string coclass_;
+    HRESULT failure(const char* name, const std::exception& error);
 };
 
 // `Interface` is the object's own dual interface, `Others` are further ones.
@@ -83,17 +95,29 @@ class TActiveXControl1C : public Dispatch<Interface>, public Others..., public A
 
     // The pointer that serves an interface, or null.
     virtual void* interfaceFor(const IID& iid) {
-        if (iid == IID_IUnknown || iid == IID_IDispatch) return static_cast<Interface*>(this);
+        if (iid == IID_IUnknown || iid == IID_IDispatch || class_.serves(iid))
+            return static_cast<Interface*>(this);
         if (iid == IID_ILanguageExtender) return static_cast<ILanguageExtender*>(this);
         if (iid == IID_IInitDone) return static_cast<IInitDone*>(this);
         return nullptr;
     }
     IDispatch& dispatch() override { return *this; }
+    TypeInfo& typeInfo() const override { return class_.typeInfo(); }
 
   private:
     std::atomic<ULONG> references_ = 0;
     ServerUse use_;
 };
+
+// Creates an object for the class store.
+template <class Object>
+HRESULT createObject(const IID& iid, void** object) try {
+    return Ptr<Object>(new Object)->QueryInterface(iid, object);
+} catch (const std::exception& error) {
+    SetErrorInfo(toUtf16(std::string("T") + Object::Class.name()).c_str(),
+                 toUtf16(error.what()).c_str());
+    return E_FAIL;
+}
 
 // How the log calls a variant's type: "VT_BYREF+VT_BSTR".
 std::string vtToStr(VARTYPE type);

@@ -12,5 +12,8 @@
 #include "commands/graphics/Graphics.h"
 #include "commands/journal/Journal.h"
 #include "commands/marking/Marking.h"
+#include "commands/payments/Payments.h"
 #include "commands/slip/Slip.h"
+#include "plugins/marking_scanner/MarkingScanner.h"
 #include "plugins/receipt_export/CashControl.h"
+#include "plugins/sbp/Sbp.h"

@@ -46,6 +46,8 @@ Owner& TVXTalvex::ownerOf(Type Owner::*) {
         return cashControl_;
     } else if constexpr (std::is_same_v<Owner, TCashParam>) {
         return cashControl_.Params.Items[0];
+    } else if constexpr (std::is_same_v<Owner, TSbp>) {
+        return *sbp_;
     } else {
         return driver_.ConnectionParams();
     }

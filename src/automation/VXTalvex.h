@@ -4,9 +4,8 @@
 // Any thread may call it: the driver's call lock surrounds each member, first come first served.
 #pragma once
 
-#include <exception>
+#include <memory>
 #include <optional>
-#include <string>
 
 #include <talvex/client.h>
 #include <talvex/talvex.h>
@@ -16,29 +15,26 @@
 #include "commands/FiscalPrinter.h"
 #include "commands/bridge/BridgeServer.h"
 #include "commands/tables/TableWriter.h"
-#include "platform/FunctionRef.h"
 
 namespace talvex {
 
-// How the log shows a member's value.
-enum class Shown { Plainly, Unsigned, Date, Secret, NameOnly, Nothing };
-
 class TCashControl;
 struct TCashParam;
+class TSbp;
 
 class TVXTalvex final : public TActiveXControl1C<ITalvex49, ITableWriter> {
   public:
-    static HRESULT create(const IID& iid, void** object);
+    static const ObjectClass Class;
 
-#include "Declarations.inc"
+    TVXTalvex();
+
+#include "VXTalvexMembers.inc"
 
   protected:
-    TypeInfo& typeInfo() const override;
-    const TDispMembers& members() const override;
     void* interfaceFor(const IID& iid) override;
+    void alone(FunctionRef<void()> work) override;
 
   private:
-    TVXTalvex();
     ~TVXTalvex() override;
 
     bool IsMethodSupported();
@@ -63,15 +59,10 @@ class TVXTalvex final : public TActiveXControl1C<ITalvex49, ITableWriter> {
     template <class Result, class... Arguments>
     TFiscalPrinter& ownerOf(Result (*function)(TFiscalPrinter&, Arguments...));
     HRESULT callWindow(const char* name, int (TVXTalvex::*method)(), LONG* result);
-    HRESULT pending(const char* name);
-
-    // What every member has in common: logs its name, takes the call lock, does the work, logs the
-    // value that `work` has put into the variant, and turns whatever is thrown into a failure.
-    HRESULT run(const char* name, Shown shown, const void* out, FunctionRef<void(Variant*)> work);
-    HRESULT failure(const char* name, const std::exception& error);
 
     TFiscalPrinter driver_;
     TCashControl& cashControl_;
+    const std::unique_ptr<TSbp> sbp_;
     std::optional<BridgeMembership> bridge_;
 };
 

@@ -67,6 +67,7 @@ const AnswerLayout* findAnswerLayout(ByteView command) {
                  receiptAnswers(),
                  reportAnswers(),
                  printingAnswers(),
+                 paymentAnswers(),
                  journalAnswers(),
                  storageAnswers(),
                  markingAnswers(),

@@ -17,6 +17,7 @@ std::span<const AnswerLayout> operatorAnswers();
 std::span<const AnswerLayout> receiptAnswers();
 std::span<const AnswerLayout> reportAnswers();
 std::span<const AnswerLayout> printingAnswers();
+std::span<const AnswerLayout> paymentAnswers();
 std::span<const AnswerLayout> journalAnswers();
 std::span<const AnswerLayout> storageAnswers();
 std::span<const AnswerLayout> markingAnswers();

@@ -188,7 +188,7 @@ const std::vector<Setting>& driverSettings() {
         row<&Driver::FWUpdPrintStatus>("FWUpdPrintStatus", true),
         row<&Driver::MCScannerAutoSendMCStatus>("MCScannerAutoSendMCStatus"),
         row<&Driver::MCScannerComNumber>("MCScannerComNumber"),
-        row<&Driver::BrisvanServerURL>("BrisvanServerURL"),
+        row<&Driver::BrisvanServerURL>("BrisvanServerURL", "https://sbp.invalid:7000/"),
         row<&Driver::BrisvanUseQRDisplay>("BrisvanUseQRDisplay"),
         row<&Driver::QRDisplayPortNumber>("QRDisplayPortNumber"),
         row<&Driver::BrisvanCashRegisterCode>("BrisvanCashRegisterCode"),

@@ -78,6 +78,18 @@ std::size_t takeBody(const char* data, std::size_t, std::size_t size, void* inco
     return size;
 }
 
+// Nothing may follow that would make these the beginning of another host's name.
+bool isPlainToThisComputer(std::string_view url) {
+    for (const std::string_view start : {"http://localhost", "http://127.0.0.1", "http://[::1]"}) {
+        if (!url.starts_with(start)) continue;
+        std::string_view port = url.substr(start.size());
+        port = port.substr(0, port.find('/'));
+        return port.empty() ||
+               (port[0] == ':' && port.find_first_not_of("0123456789", 1) == port.npos);
+    }
+    return false;
+}
+
 int isStopped(void* incoming, curl_off_t, curl_off_t, curl_off_t, curl_off_t) {
     return static_cast<Incoming*>(incoming)->stop.stop_requested();
 }
@@ -116,7 +128,8 @@ HttpAnswer HttpsClient::exchange(const std::string& url, const Headers& headers,
     set(CURLOPT_HTTPHEADER, lines.get());
 
     set(CURLOPT_URL, url.c_str());
-    set(CURLOPT_PROTOCOLS_STR, "https");
+    const bool isPlain = allowsPlainToThisComputer && isPlainToThisComputer(url);
+    set(CURLOPT_PROTOCOLS_STR, isPlain ? "http" : "https");
     set(CURLOPT_HTTP_VERSION, static_cast<long>(CURL_HTTP_VERSION_1_1));
     set(CURLOPT_PROXY, "");
     if (body) {
@@ -150,11 +163,13 @@ HttpAnswer HttpsClient::exchange(const std::string& url, const Headers& headers,
     const CURLcode result = curl().easy_perform(request.get());
     ERR_clear_error();  // what is left would confuse the host's own connections
     if (result != CURLE_OK) {
-        curl_off_t securedAfter = 0;  // microseconds; 0 when it never was
-        curl().easy_getinfo(request.get(), CURLINFO_APPCONNECT_TIME_T, &securedAfter);
+        curl_off_t readyAfter = 0;  // microseconds; 0 when it never was
+        curl().easy_getinfo(request.get(),
+                            isPlain ? CURLINFO_CONNECT_TIME_T : CURLINFO_APPCONNECT_TIME_T,
+                            &readyAfter);
         if (incoming.tooLong)
             throw HttpError(fmt::format("The answer is longer than {} bytes", longestAnswer), true);
-        throw HttpError(*reason ? reason : curl().easy_strerror(result), securedAfter > 0);
+        throw HttpError(*reason ? reason : curl().easy_strerror(result), readyAfter > 0);
     }
     long status = 0;
     curl().easy_getinfo(request.get(), CURLINFO_RESPONSE_CODE, &status);

@@ -51,6 +51,7 @@ class HttpsClient {
     std::chrono::milliseconds connectLimit = std::chrono::seconds(10);
     std::chrono::milliseconds answerLimit = std::chrono::seconds(60);
     std::size_t longestAnswer = 1 << 20;
+    bool allowsPlainToThisComputer = false;  // http:, for a service that runs beside the driver
 
   private:
     HttpAnswer exchange(const std::string& url, const Headers& headers,

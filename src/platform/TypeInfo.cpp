@@ -49,6 +49,17 @@ HRESULT findPlace(const VARIANT& argument, VARTYPE type, VARIANT& place) {
     return argument.vt == (VT_BYREF | type) ? S_OK : DISP_E_TYPEMISMATCH;
 }
 
+// What the member gets for an argument that comes in. No object is a null pointer.
+HRESULT takeArgument(VARIANT& argument, VARTYPE type, Variant& value) {
+    if (type == VT_VARIANT) return VariantCopyInd(&value, &argument);
+    const HRESULT converted = VariantChangeType(&value, &argument, type);
+    if (SUCCEEDED(converted) || type != VT_DISPATCH) return converted;
+    const HRESULT copied = VariantCopyInd(&value, &argument);
+    if (FAILED(copied) || (value.vt != VT_EMPTY && value.vt != VT_NULL)) return converted;
+    value.vt = VT_DISPATCH, value.pdispVal = nullptr;
+    return S_OK;
+}
+
 // What stood there before goes into `value`, whose owner frees it.
 void giveBack(VARIANT& value, const VARIANT& place) {
     if (place.vt == (VT_BYREF | VT_VARIANT)) {
@@ -148,9 +159,7 @@ HRESULT TypeInfo::invoke(void* object, DISPID id, WORD flags, DISPPARAMS* given,
     std::vector<Variant> values(params.size());
     for (std::size_t i = 0; i < expected; ++i) {
         if (isOut(params[i])) continue;
-        const HRESULT converted = params[i].type == VT_VARIANT
-                                      ? VariantCopyInd(&values[i], &argument(i))
-                                      : VariantChangeType(&values[i], &argument(i), params[i].type);
+        const HRESULT converted = takeArgument(argument(i), params[i].type, values[i]);
         if (FAILED(converted)) return refuse(i, converted);
     }
     std::vector<VARIANT> places(expected);

@@ -1,6 +1,8 @@
 #include "plugins/Plugins.h"
 
 #include "commands/FiscalPrinter.h"
+#include "plugins/marking_scanner/MarkingScanner.h"
+#include "plugins/pinpad/PinpadOrvikPlugin.h"
 #include "plugins/receipt_export/CashControl.h"
 
 namespace talvex {
@@ -9,6 +11,8 @@ TCashControl& AddPlugins(TFiscalPrinter& driver) {
     auto cashControl = std::make_unique<TCashControl>(driver);
     TCashControl& added = *cashControl;
     driver.Plugins().Add(std::move(cashControl));
+    scanner::Install(driver);
+    driver.Plugins().Add(std::make_unique<TPinpadOrvikPlugin>(driver));
     return added;
 }
 

@@ -13,16 +13,21 @@ namespace {
 struct IShift : IDispatch {
     virtual HRESULT OpenShift(BSTR device, LONG* shift, LONG* document, BSTR* text,
                               VARIANT_BOOL* done) = 0;
+    virtual HRESULT SetTax(float rate, IDispatch* settings, VARIANT_BOOL* done) = 0;
 };
 
 constexpr Member rows[] = {
     {201, DISPATCH_METHOD, 7, "OpenShift", "ОткрытьСмену",
      &signature<In<VT_BSTR>, Out<VT_I4>, Out<VT_I4>, Out<VT_BSTR>, Result<VT_BOOL>>},
+    {202, DISPATCH_METHOD, 8, "SetTax", "УстановитьСтавку",
+     &signature<In<VT_R4>, In<VT_DISPATCH>, Result<VT_BOOL>>},
 };
+
+constinit const ObjectClass shifts("Shift", {}, rows);
 
 class Shift final : public TActiveXControl1C<IShift> {
   public:
-    Shift() : TActiveXControl1C("Shift") {}
+    Shift() : TActiveXControl1C(shifts) {}
 
     HRESULT OpenShift(BSTR device, LONG* shift, LONG* document, BSTR* text,
                       VARIANT_BOOL* done) override {
@@ -33,17 +38,15 @@ class Shift final : public TActiveXControl1C<IShift> {
         return S_OK;
     }
 
+    HRESULT SetTax(float rate, IDispatch* settings, VARIANT_BOOL* done) override {
+        *done = rate == 7.5F && !settings;
+        return S_OK;
+    }
+
     int opened = 0;
 
   protected:
-    TypeInfo& typeInfo() const override {
-        static TypeInfo info(rows);
-        return info;
-    }
-    const TDispMembers& members() const override {
-        static const TDispMembers members(typeInfo());
-        return members;
-    }
+    void alone(FunctionRef<void()> work) override { work(); }
 };
 
 TEST(AddinBase, GivesBackWhatAMethodHandsOut) {
@@ -96,6 +99,17 @@ TEST(AddinBase, RefusesAnOutputBeforeTheCall) {
     EXPECT_EQ(number, 12);
     *text.receive() = place;
     EXPECT_EQ(text.utf8(), "1 открыта");
+}
+
+TEST(AddinBase, TakesFractionsAndMissingObjects) {
+    const Ptr<ILanguageExtender> object(new Shift);
+    LONG method = -1;
+    ASSERT_EQ(object->FindMethod(String("SetTax").get(), &method), S_OK);
+    Variant done;
+    EXPECT_EQ(object->CallAsFunc(method, &done, Arguments({Variant(7.5), Variant()}).get()), S_OK);
+    EXPECT_EQ(done.utf8(), "True");
+    Arguments noObject({Variant(7.5), Variant(LONG{5})});
+    EXPECT_EQ(object->CallAsFunc(method, &done, noObject.get()), DISP_E_TYPEMISMATCH);
 }
 
 TEST(AddinBase, NamesTypesInTheLog) {

@@ -14,7 +14,7 @@ class Windows : public Host, public IDriverWindows {
     Windows() {
         driverWindows = this;
         // Of the test program's own copy of the driver, which the stand-in belongs to.
-        TVXTalvex::create(IID_ITalvex49, driver.receiveVoid());
+        createObject<TVXTalvex>(IID_ITalvex49, driver.receiveVoid());
     }
     ~Windows() override { driverWindows = nullptr; }
 

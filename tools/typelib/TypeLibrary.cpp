@@ -80,31 +80,60 @@ void applyWord(Member& member, const std::string& word) {
     }
 }
 
+// What stands between the brackets: "DeviceID:BSTR,LineLength:long*", or the type of one value.
+std::vector<Parameter> parseParameters(const std::string& text) {
+    std::vector<Parameter> parameters;
+    std::istringstream input(text);
+    for (std::string item; std::getline(input, item, ',');) {
+        const std::size_t colon = item.find(':');
+        Parameter parameter = {colon == std::string::npos ? "value" : item.substr(0, colon),
+                               item.substr(colon == std::string::npos ? 0 : colon + 1)};
+        parameter.isOut = !parameter.type.empty() && parameter.type.back() == '*';
+        if (parameter.isOut) parameter.type.pop_back();
+        if (parameter.name.empty() || parameter.type.empty())
+            throw std::runtime_error("a parameter is Name:type");
+        parameters.push_back(parameter);
+    }
+    return parameters;
+}
+
 Member parseMember(const std::vector<Word>& words) {
     if (words.size() < 4 || !words[2].quoted)
         throw std::runtime_error("expected: ID Name \"second name\" type");
     Member member;
-    member.id = std::stoi(words[0].text);
+    member.id = std::stoi(words[0].text, nullptr, 0);
     member.name = member.read = member.write = words[1].text;
     member.secondName = words[2].text;
     std::size_t next = 4;
-    const std::string& type = words[3].text;
+    std::string type = words[3].text;
     if (type.compare(0, 6, "method") == 0) {
         member.kind = Member::Kind::Method;
-        if (type.size() == 6) {
-            member.type = "long";
-        } else if (type[6] == ':') {
-            member.type = type.substr(7);
-        } else {
-            member.argument = type.substr(7, type.size() - 8);
+        if (type.size() == 6) type += ":long";
+        if (type[6] == '(') {
+            // Blanks may follow the commas.
+            while (type.find(')') == std::string::npos && next < words.size())
+                type += words[next++].text;
+            const std::size_t end = type.find(')');
+            if (end == std::string::npos) throw std::runtime_error("a bracket is missing");
+            member.parameters = parseParameters(type.substr(7, end - 7));
+            type.erase(6, end - 5);
         }
+        if (type.size() > 6) member.type = type.substr(7);
     } else {
         member.type = type;
         if (words.size() < 5 || (words[4].text != "r" && words[4].text != "rw"))
             throw std::runtime_error("a property is r or rw");
         member.writable = words[next++].text == "rw";
     }
-    for (; next < words.size(); ++next) applyWord(member, words[next].text);
+    for (; next < words.size(); ++next) {
+        if (words[next].quoted) {
+            member.log.push_back(words[next].text);
+        } else {
+            applyWord(member, words[next].text);
+        }
+    }
+    if (!member.log.empty() && member.log.size() != 2)
+        throw std::runtime_error("there are two log patterns or none");
     return member;
 }
 
@@ -127,15 +156,20 @@ class Reader {
         } else if (first == "library") {
             library.name = word(1), library.id = word(2);
             library.version = word(3), library.help = word(4);
+        } else if (first == "include") {
+            for (std::size_t i = 1; i < words.size(); ++i) library.includes.push_back(word(i));
         } else if (first == "enum") {
             open_ = Open::Enum;
             library.enums.push_back({word(1), word(2), word(3), {}});
         } else if (first == "interface") {
             finishInterface();
             open_ = Open::Interface;
-            const std::string expected =
-                library.interfaces.empty() ? "IDispatch" : library.interfaces.back().name;
-            if (word(4) != expected) throw std::runtime_error("the parent must be " + expected);
+            if (word(4) == "IDispatch") {  // a new family
+                ids_.clear();
+                names_.clear();
+            } else if (library.interfaces.empty() || word(4) != library.interfaces.back().name) {
+                throw std::runtime_error("the parent must be IDispatch or the interface before");
+            }
             library.interfaces.push_back({word(1), word(2), word(4), word(6), word(13), {}});
             entries_ = std::stoul(word(8));
             methods_ = std::stoul(word(10));
@@ -185,6 +219,16 @@ class Reader {
 };
 
 }  // namespace
+
+std::vector<Interface> chainOf(const TypeLibrary& library, const std::string& interfaceName) {
+    std::vector<Interface> chain;
+    for (const Interface& i : library.interfaces) {
+        if (i.parent == "IDispatch") chain.clear();
+        chain.push_back(i);
+        if (i.name == interfaceName) return chain;
+    }
+    throw std::runtime_error("no interface " + interfaceName);
+}
 
 TypeLibrary readTypeLibrary(const std::string& file) {
     std::ifstream input(file);

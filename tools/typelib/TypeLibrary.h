@@ -18,6 +18,12 @@ struct Enum {
     std::vector<EnumValue> values;
 };
 
+struct Parameter {
+    std::string name;
+    std::string type;
+    bool isOut = false;
+};
+
 struct Member {
     enum class Kind { Method, Property };
 
@@ -25,14 +31,15 @@ struct Member {
     int id = 0;
     std::string name;
     std::string secondName;
-    std::string type;      // of the value or the result; "" for a method that returns nothing
-    std::string argument;  // type of a method's one argument
+    std::string type;  // of the value or the result; "" for a method that returns nothing
+    std::vector<Parameter> parameters;  // of a method, without the result
     bool writable = false;
     std::string read;  // what the driver offers for it; for a method, what is called
     std::string write;
     bool pending = false;
     bool window = false;
-    std::string shown;  // how the log shows the value; "" is plainly
+    std::string shown;             // how the log shows the value; "" is plainly
+    std::vector<std::string> log;  // patterns of its own, for the call and for how it went
 };
 
 struct Interface {
@@ -57,10 +64,14 @@ struct TypeLibrary {
     std::string id;
     std::string version;
     std::string help;
+    std::vector<std::string> includes;  // of the members' wrappers
     std::vector<Enum> enums;
-    std::vector<Interface> interfaces;  // each extends the one before it
+    std::vector<Interface> interfaces;  // each family in order: its first one extends IDispatch
     std::vector<Coclass> coclasses;
 };
+
+// The interfaces that one pointer serves: the named one behind all that it extends.
+std::vector<Interface> chainOf(const TypeLibrary& library, const std::string& interfaceName);
 
 // Throws std::runtime_error with file, line and reason.
 TypeLibrary readTypeLibrary(const std::string& file);

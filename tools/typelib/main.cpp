@@ -1,10 +1,14 @@
-// Turns the type-library source into C++:
-//   talvex.h          the public header
-//   TypeLibrary.inc   a row for each entry of the interface table
-//   PropertyNames.inc the field behind each property
-//   Declarations.inc  the members of the automation object's class
-//   Wrappers.cpp      their one-line definitions
+// Turns the type-library sources into C++. Each source gives
+//   NAME.h                  the public header, named as the source is
+// each class of objects, for example VXTalvex,
+//   VXTalvexMembers.inc     the declarations of its members
+//   VXTalvexMembers.cpp     their one-line definitions, and a row for each entry of the interface
+//                           table
+// and all of them together
+//   Classes.inc             the classes that programs can create
+//   PropertyNames.inc       the field behind each property of the driver
 
+#include <filesystem>
 #include <fstream>
 #include <iostream>
 #include <map>
@@ -17,17 +21,21 @@
 namespace {
 
 std::string cppType(const std::string& type) {
-    static const std::map<std::string, std::string> names = {
-        {"long", "LONG"}, {"int", "LONG"}, {"ulong", "ULONG"}};
+    static const std::map<std::string, std::string> names = {{"long", "LONG"},
+                                                             {"int", "LONG"},
+                                                             {"ulong", "ULONG"},
+                                                             {"single", "float"},
+                                                             {"object", "IDispatch*"}};
     const auto found = names.find(type);
     return found == names.end() ? type : found->second;
 }
 
 std::string variantType(const std::string& type) {
     static const std::map<std::string, std::string> names = {
-        {"long", "VT_I4"},           {"int", "VT_INT"},     {"ulong", "VT_UI4"},
-        {"BSTR", "VT_BSTR"},         {"CURRENCY", "VT_CY"}, {"DATE", "VT_DATE"},
-        {"VARIANT_BOOL", "VT_BOOL"}, {"double", "VT_R8"},   {"VARIANT", "VT_VARIANT"}};
+        {"long", "VT_I4"},           {"int", "VT_INT"},        {"ulong", "VT_UI4"},
+        {"BSTR", "VT_BSTR"},         {"CURRENCY", "VT_CY"},    {"DATE", "VT_DATE"},
+        {"VARIANT_BOOL", "VT_BOOL"}, {"double", "VT_R8"},      {"VARIANT", "VT_VARIANT"},
+        {"single", "VT_R4"},         {"object", "VT_DISPATCH"}};
     const auto found = names.find(type);
     return found == names.end() ? "VT_I4" : found->second;  // an enumeration
 }
@@ -48,26 +56,40 @@ std::string guid(const std::string& id) {
 struct Entry {
     const Member& member;
     std::string name;
-    std::string parameter;  // "LONG* value"
+    std::vector<std::string> types;  // of its parameters: "LONG*"
+    std::vector<std::string> names;  // "value"
     std::string kind;
     std::string signature;
-    bool isWrite;
+    bool isWrite = false;
+
+    void add(const std::string& type, const std::string& parameter, const std::string& way) {
+        types.push_back(cppType(type) + (way == "In" ? "" : "*"));
+        names.push_back(parameter);
+        signature += (signature.empty() ? "" : ", ") + way + "<" + variantType(type) + ">";
+    }
+    // "LONG* value"; without names for a member that does not look at them.
+    std::string parameters(bool named = true) const {
+        std::string out;
+        for (std::size_t i = 0; i < types.size(); ++i)
+            out += (i ? ", " : "") + types[i] + (named ? " " + names[i] : "");
+        return out;
+    }
 };
 
 std::vector<Entry> entriesOf(const Member& m) {
-    const std::string type = cppType(m.type);
-    const std::string result = "signature<Result<" + variantType(m.type) + ">>";
     if (m.kind == Member::Kind::Method) {
-        if (m.argument.empty())
-            return {{m, m.name, type + "* result", "DISPATCH_METHOD", result, false}};
-        return {{m, m.name, cppType(m.argument) + " value", "DISPATCH_METHOD",
-                 "signature<In<" + variantType(m.argument) + ">>", true}};
+        Entry entry = {m, m.name, {}, {}, "DISPATCH_METHOD"};
+        for (const Parameter& p : m.parameters) entry.add(p.type, p.name, p.isOut ? "Out" : "In");
+        if (!m.type.empty()) entry.add(m.type, "result", "Result");
+        entry.isWrite = m.type.empty();
+        return {entry};
     }
-    std::vector<Entry> entries = {
-        {m, "Get_" + m.name, type + "* value", "DISPATCH_PROPERTYGET", result, false}};
-    if (m.writable)
-        entries.push_back({m, "Set_" + m.name, type + " value", "DISPATCH_PROPERTYPUT",
-                           "signature<In<" + variantType(m.type) + ">>", true});
+    std::vector<Entry> entries = {{m, "Get_" + m.name, {}, {}, "DISPATCH_PROPERTYGET"}};
+    entries[0].add(m.type, "value", "Result");
+    if (m.writable) {
+        entries.push_back({m, "Set_" + m.name, {}, {}, "DISPATCH_PROPERTYPUT", "", true});
+        entries[1].add(m.type, "value", "In");
+    }
     return entries;
 }
 
@@ -85,11 +107,11 @@ void writeClass(std::ostream& out, const Interface& i) {
     out << "\nstruct " << i.name << " : " << i.parent << " {\n";
     for (const Member& m : i.members)
         for (const Entry& e : entriesOf(m))
-            out << "    virtual HRESULT " << e.name << "(" << e.parameter << ") = 0;\n";
+            out << "    virtual HRESULT " << e.name << "(" << e.parameters() << ") = 0;\n";
     out << "};\n";
 }
 
-// C has no inheritance, so the newest interface gets the entries of all.
+// C has no inheritance, so the newest interface of a family gets the entries of all.
 void writeTable(std::ostream& out, const std::vector<Interface>& chain) {
     const std::string& name = chain.back().name;
     out << "\ntypedef struct " << name << " " << name << ";\nstruct " << name
@@ -97,9 +119,17 @@ void writeTable(std::ostream& out, const std::vector<Interface>& chain) {
     for (const Interface& i : chain)
         for (const Member& m : i.members)
             for (const Entry& e : entriesOf(m))
-                out << "    HRESULT (*" << e.name << ")(" << name << "* self, " << e.parameter
+                out << "    HRESULT (*" << e.name << ")(" << name << "* self, " << e.parameters()
                     << ");\n";
     out << "};\nstruct " << name << " {\n    const struct " << name << "Vtbl* lpVtbl;\n};\n";
+}
+
+// The newest interface of a family is what objects have; an older coclass only names an interface
+// that they also serve.
+bool isServed(const TypeLibrary& library, const Coclass& coclass) {
+    for (const Interface& i : library.interfaces)
+        if (i.parent == coclass.defaultInterface) return false;
+    return true;
 }
 
 std::string header(const TypeLibrary& library) {
@@ -117,19 +147,9 @@ std::string header(const TypeLibrary& library) {
     out << "\n#ifdef __cplusplus\n";
     for (const Interface& i : library.interfaces) writeClass(out, i);
     out << "\n}  // namespace talvex\n#else\n";
-    writeTable(out, library.interfaces);
+    for (const Coclass& c : library.coclasses)
+        if (isServed(library, c)) writeTable(out, chainOf(library, c.defaultInterface));
     out << "#endif\n";
-    return out.str();
-}
-
-std::string rows(const TypeLibrary& library) {
-    std::ostringstream out;
-    std::size_t slot = 7;  // behind the operations of IUnknown and IDispatch
-    for (const Interface& i : library.interfaces)
-        for (const Member& m : i.members)
-            for (const Entry& e : entriesOf(m))
-                out << "{" << m.id << ", " << e.kind << ", " << slot++ << ", \"" << m.name
-                    << "\", \"" << m.secondName << "\", &" << e.signature << "},\n";
     return out.str();
 }
 
@@ -142,7 +162,8 @@ std::string memberPointer(const std::string& target) {
                                                               {"device", "TLogicDevices"},
                                                               {"object", "TVXTalvex"},
                                                               {"export", "TCashControl"},
-                                                              {"exportset", "TCashParam"}};
+                                                              {"exportset", "TCashParam"},
+                                                              {"sbp", "TSbp"}};
     if (isFunction(target)) return "&" + target;
     const std::size_t dot = target.find('.');
     if (dot == std::string::npos) return "&TFiscalPrinter::" + target;
@@ -161,12 +182,12 @@ std::string propertyNames(const TypeLibrary& library) {
     return out.str();
 }
 
-std::string declarations(const TypeLibrary& library) {
+std::string declarations(const std::vector<Interface>& chain) {
     std::ostringstream out;
-    for (const Interface& i : library.interfaces)
+    for (const Interface& i : chain)
         for (const Member& m : i.members)
             for (const Entry& e : entriesOf(m))
-                out << "HRESULT " << e.name << "(" << e.parameter << ") override;\n";
+                out << "HRESULT " << e.name << "(" << e.parameters() << ") override;\n";
     return out.str();
 }
 
@@ -174,6 +195,10 @@ std::string wrapper(const Entry& e) {
     const Member& m = e.member;
     if (m.pending) return "pending(\"" + e.name + "\")";
     const bool isCall = m.kind == Member::Kind::Method && !e.isWrite;
+    const std::string log =
+        m.log.empty() ? "" : "LogPatterns{\"" + m.log[0] + "\", \"" + m.log[1] + "\"}, ";
+    std::string arguments;
+    for (const std::string& name : e.names) arguments += (arguments.empty() ? "" : ", ") + name;
     const std::string function = isCall      ? (m.window ? "callWindow" : "call")
                                  : e.isWrite ? "set"
                                              : "get";
@@ -182,24 +207,38 @@ std::string wrapper(const Entry& e) {
                                                             {"unsigned", "Unsigned"},
                                                             {"nolog", "Nothing"}};
     const std::string shown = !m.shown.empty() ? ways.at(m.shown) : m.type == "DATE" ? "Date" : "";
-    return function + "(\"" + e.name + "\", " + memberPointer(e.isWrite ? m.write : m.read) +
-           (isCall ? ", result" : ", value") + (shown.empty() ? "" : ", Shown::" + shown) + ")";
+    return function + "(\"" + e.name + "\", " + memberPointer(e.isWrite ? m.write : m.read) + ", " +
+           log + arguments + (shown.empty() ? "" : ", Shown::" + shown) + ")";
 }
 
-std::string wrappers(const TypeLibrary& library) {
-    std::ostringstream out;
-    out << "#include \"automation/Families.h\"\n#include \"automation/Member.h\"\n\nnamespace "
-           "talvex {\n\n";
-    for (const Interface& i : library.interfaces)
+std::string members(const TypeLibrary& library, const Coclass& coclass) {
+    const std::vector<Interface> chain = chainOf(library, coclass.defaultInterface);
+    std::ostringstream out, rows;
+    for (const std::string& file : library.includes) out << "#include \"" << file << "\"\n";
+    out << "\nnamespace talvex {\n\n";
+    std::size_t slot = 7;  // behind the operations of IUnknown and IDispatch
+    for (const Interface& i : chain)
         for (const Member& m : i.members)
             for (const Entry& e : entriesOf(m)) {
-                // A pending member does not look at its parameter.
-                const std::string parameter =
-                    m.pending ? e.parameter.substr(0, e.parameter.find(' ')) : e.parameter;
-                out << "HRESULT TVXTalvex::" << e.name << "(" << parameter << ") { return "
-                    << wrapper(e) << "; }\n";
+                out << "HRESULT T" << coclass.name << "::" << e.name << "("
+                    << e.parameters(!m.pending) << ") { return " << wrapper(e) << "; }\n";
+                rows << "    {" << m.id << ", " << e.kind << ", " << slot++ << ", \"" << m.name
+                     << "\", \"" << m.secondName << "\", &signature<" << e.signature << ">},\n";
             }
-    out << "\n}  // namespace talvex\n";
+    out << "\nstatic constexpr Member rows[] = {\n" << rows.str() << "};\n";
+    out << "static constexpr IID interfaces[] = {\n";
+    for (const Interface& i : chain) out << "    IID_" << i.name << ",\n";
+    out << "};\nconstinit const ObjectClass T" << coclass.name << "::Class{\"" << coclass.name
+        << "\", interfaces, rows};\n\n}  // namespace talvex\n";
+    return out.str();
+}
+
+std::string classes(const TypeLibrary& library) {
+    std::ostringstream out;
+    for (const Coclass& c : library.coclasses)
+        if (isServed(library, c))
+            out << "{CLSID_" << c.name << ", \"" << c.name << "\", \"" << c.help
+                << "\", \"Apartment\", &createObject<T" << c.name << ">},\n";
     return out.str();
 }
 
@@ -217,14 +256,24 @@ void write(const std::string& file, const std::string& content) {
 }  // namespace
 
 int main(int count, char** arguments) try {
-    if (count != 4) throw std::runtime_error("usage: typelib SOURCE HEADER-FOLDER CODE-FOLDER");
-    const TypeLibrary library = readTypeLibrary(arguments[1]);
-    const std::string headers = arguments[2], code = arguments[3];
-    write(headers + "/talvex.h", header(library));
-    write(code + "/TypeLibrary.inc", rows(library));
-    write(code + "/Declarations.inc", declarations(library));
-    write(code + "/PropertyNames.inc", propertyNames(library));
-    write(code + "/Wrappers.cpp", wrappers(library));
+    if (count < 4) throw std::runtime_error("usage: typelib HEADER-FOLDER CODE-FOLDER SOURCE...");
+    const std::string headers = arguments[1], code = arguments[2];
+    std::string served, properties;
+    for (int i = 3; i < count; ++i) {
+        const TypeLibrary library = readTypeLibrary(arguments[i]);
+        write(headers + "/" + std::filesystem::path(arguments[i]).stem().string() + ".h",
+              header(library));
+        for (const Coclass& c : library.coclasses) {
+            if (!isServed(library, c)) continue;
+            const std::string file = code + "/" + c.name + "Members";
+            write(file + ".inc", declarations(chainOf(library, c.defaultInterface)));
+            write(file + ".cpp", members(library, c));
+        }
+        served += classes(library);
+        properties += propertyNames(library);
+    }
+    write(code + "/Classes.inc", served);
+    write(code + "/PropertyNames.inc", properties);
     return 0;
 } catch (const std::exception& error) {
     std::cerr << error.what() << "\n";

@@ -3,6 +3,7 @@
 #include "commands/FiscalPrinter.h"
 #include "commands/Kept.h"
 #include "commands/documents/Documents.h"
+#include "commands/marking/Marking.h"
 #include "fiscaldata/DeclarativeCheck.h"
 #include "fiscaldata/FormatTLV.h"
 #include "fiscaldata/TagValue.h"
@@ -144,17 +145,16 @@ class TDeclarativeCheck {
         p.Check(p.FNSendTLVOperation());
     }
 
-    void sendMarkingCode(Bytes code) {
-        constexpr std::size_t shortest = 8, longest = 248, withoutZero = 12;
+    void sendMarkingCode(const Bytes& code) {
+        constexpr std::size_t shortest = 8;
         constexpr int unrecognized = 1300;
         if (code.empty()) return;
         if (code.size() < shortest)
             return sendItemTag(MakeTag(
                 unrecognized, {.TagType = TTagType::ttString, .StrValue = decode(code, AnsiPage)}));
-        if (code.size() > longest) throw InvalidProperty("Barcode");
-        if (code.size() == withoutZero) code.insert(code.begin(), '0');
-        const auto size = static_cast<std::int64_t>(code.size());
-        p.Check(p.sendItemTag(p.Cmd(0xFF67).Password().Number(size, 1).Data(code)));
+        p.BarCode = decode(code, AnsiPage);
+        p.MCOSUSign = false;
+        p.Check(marking::Bind(p));
     }
 
     void close() {

@@ -28,20 +28,11 @@ Bytes codeOf(const TFiscalPrinter& p, std::size_t most, std::string_view name) {
     return code;
 }
 
-int sendStatusToScanner(TFiscalPrinter& p) {
-    IMarkingScanner* scanner = p.Marking().scanner;
-    if (!scanner) return p.NotSupported();
-    return p.guarded([&] {
-        logger.Debug("MCScannerSendMCStatus {}", p.MCScannerStatusHex);
-        scanner->SendMCStatus(p.MCScannerComNumber, HexToStr(p.MCScannerStatusHex));
-    });
-}
-
 // What the last check found, for the cashier to see.
 int showStatus(TFiscalPrinter& p) {
     if (!p.MCScannerAutoSendMCStatus) return result::Success;
     if (const int code = GetScannerStatus(p)) return code;
-    return sendStatusToScanner(p);
+    return ShowScannerStatus(p);
 }
 
 int check(TFiscalPrinter& p, const Bytes& tags) {
@@ -180,6 +171,15 @@ int GetScannerStatus(TFiscalPrinter& p) {
 
 int AgreeScannerKey(TFiscalPrinter& p) {
     return p.Send(p.Cmd(0xFE0C).Data(HexToStr(p.MCScannerKeyHex)));
+}
+
+int ShowScannerStatus(TFiscalPrinter& p) {
+    IMarkingScanner* scanner = p.Marking().scanner;
+    if (!scanner) return p.NotSupported();
+    return p.guarded([&] {
+        logger.Debug("MCScannerSendMCStatus {}", p.MCScannerStatusHex);
+        scanner->SendMCStatus(p.MCScannerComNumber, HexToStr(p.MCScannerStatusHex));
+    });
 }
 
 }  // namespace talvex::marking

@@ -32,6 +32,7 @@ int CheckAtServer(TFiscalPrinter& p);  // without the register, which nobody doe
 
 int GetScannerStatus(TFiscalPrinter& p);
 int AgreeScannerKey(TFiscalPrinter& p);
+int ShowScannerStatus(TFiscalPrinter& p);  // to the cashier
 
 // Data is Base64 behind a digit: 1 or another one for the two kinds of keys.
 int Encrypt(TFiscalPrinter& p);

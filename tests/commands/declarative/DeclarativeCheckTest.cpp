@@ -25,6 +25,8 @@ std::string errorAnswer(int code, const std::string& text) {
 class Declarative : public PrinterFixture {
   protected:
     Declarative() {
+        printer.FCommandTimeout = 5000;  // a busy machine is no silent register
+        printer.ConnectionParams().Timeout = 2000;
         printer.RequestErrorDescription = false;
         printer.AutoOpenSession = false;
     }
@@ -109,6 +111,7 @@ TEST_F(Declarative, LostAnswerToTheClosingIsSettledWithTheRegister) {
     EXPECT_THAT(printer.DeclarativeOutput,
                 HasSubstr(R"("change":4.25,"session_number":1,"check_number_in_session":3,)"));
 
+    printer.ConnectionParams().Timeout = 300;
     device.misbehave("FF 45", Fault::Deaf);
     EXPECT_EQ(render(receipt), -1);
     EXPECT_EQ(printer.DeclarativeOutput, errorAnswer(-1, "Нет связи"));

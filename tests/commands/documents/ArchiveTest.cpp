@@ -13,6 +13,8 @@ namespace {
 class Archives : public PrinterFixture {
   protected:
     Archives() {
+        printer.FCommandTimeout = 5000;  // a busy machine is no silent register
+        printer.ConnectionParams().Timeout = 2000;
         printer.RequestErrorDescription = false;
         printer.FileName = (folder.path() / "archive").string();
     }
@@ -131,6 +133,7 @@ TEST_F(ArchivesOfTill, HoldNoHalfDocument) {
     EXPECT_EQ(readItem(4), 0x10);
     for (int i = 1; i <= 3; ++i) device.misbehave("FF 3B", Fault::Cut, 0, i);
     device.fallSilent(true);
+    printer.FCommandTimeout = 100, printer.ConnectionParams().Timeout = 50;
     EXPECT_EQ(readItem(4), -1);
     EXPECT_EQ(saved(0)[4], 2);
 }

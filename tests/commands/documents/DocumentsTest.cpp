@@ -13,6 +13,8 @@ namespace {
 class DocumentTexts : public PrinterFixture {
   protected:
     DocumentTexts() {
+        printer.FCommandTimeout = 5000;  // a busy machine is no silent register
+        printer.ConnectionParams().Timeout = 2000;
         printer.RequestErrorDescription = false;
         printer.AutoOpenSession = true;
     }

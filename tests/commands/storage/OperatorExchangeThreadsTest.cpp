@@ -19,6 +19,8 @@ using Clock = std::chrono::steady_clock;
 class OperatorExchangeThreads : public PrinterFixture {
   protected:
     OperatorExchangeThreads() {
+        printer.FCommandTimeout = 5000;  // a busy machine is no silent register
+        printer.ConnectionParams().Timeout = 2000;
         till.set(19, 1, 1, "127.0.0.1");
         till.set(19, 1, 2, std::to_string(server.port()));
         till.putOutPieces(64);

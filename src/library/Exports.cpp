@@ -1,6 +1,7 @@
 // The entry points of the library: all that a program sees of it without creating an object.
 
 #include "automation/VXTalvex.h"
+#include "onec/Objects.h"
 #include "platform/ClassServer.h"
 #include "platform/Files.h"
 
@@ -11,7 +12,7 @@ namespace talvex {
 namespace {
 
 constexpr ServedClass classes[] = {
-    {CLSID_VXTalvex, "VXTalvex", "Veltaria: Talvex", "Apartment", &TVXTalvex::create},
+#include "Classes.inc"
 };
 
 const ClassServer& server() {

@@ -1,0 +1,159 @@
+// What 1C sets about a device, and how it reaches the main object.
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <limits>
+#include <utility>
+#include <variant>
+
+#include "foundation/DriverError.h"
+#include "foundation/Format.h"
+#include "foundation/Text.h"
+#include "foundation/Texts.h"
+#include "onec/Device1C.h"
+#include "onec/Texts1C.h"
+
+namespace talvex {
+
+namespace {
+
+[[noreturn]] void refuse(std::string_view parameter) {
+    RaiseError(result::InvalidProperty,
+               Format("%s \"%s\"", GetRes(text::InvalidParameter), parameter));
+}
+
+int CheckGetPassword(const std::string& value, std::string_view name) {
+    const auto number = textToInteger(value);
+    if (!number || *number < 0 || *number > std::numeric_limits<int>::max())
+        RaiseError(result::InvalidProperty, Format(text::InvalidPassword, name));
+    return static_cast<int>(*number);
+}
+
+// Every property of the main object that belongs to the device.
+template <class Visit>
+void forEachSetting(const TDeviceParams17& p, Visit visit) {
+    using I = ITalvex49;
+    visit(&I::Get_ConnectionType, &I::Set_ConnectionType, p.ConnectionType);
+    visit(&I::Get_ProtocolType, &I::Set_ProtocolType, p.ProtocolType);
+    visit(&I::Get_ComNumber, &I::Set_ComNumber, p.Port);
+    visit(&I::Get_BaudRate, &I::Set_BaudRate, SpeedToBaudrate(p.Baudrate));
+    visit(&I::Get_Timeout, &I::Set_Timeout, p.Timeout);
+    visit(&I::Get_IPAddress, &I::Set_IPAddress, p.IPAddress);
+    visit(&I::Get_TCPPort, &I::Set_TCPPort, p.TCPPort);
+    visit(&I::Get_TCPConnectionTimeout, &I::Set_TCPConnectionTimeout, p.Timeout);
+    visit(&I::Get_UseIPAddress, &I::Set_UseIPAddress, !p.IPAddress.empty());
+    visit(&I::Get_ComputerName, &I::Set_ComputerName, p.ComputerName);
+    if (!p.LogFileName.empty()) visit(&I::Get_ComLogFile, &I::Set_ComLogFile, p.LogFileName);
+    visit(&I::Get_LogOn, &I::Set_LogOn, true);
+}
+
+}  // namespace
+
+int SpeedToBaudrate(int speed) {
+    constexpr int speeds[] = {2400,  4800,   9600,   19200,  38400,
+                              57600, 115200, 230400, 460800, 921600};
+    const auto found = std::find(std::begin(speeds), std::end(speeds), speed);
+    if (found == std::end(speeds))
+        RaiseError(result::InvalidProperty,
+                   Format("%s \"Speed\" = %d", GetRes(text::InvalidParameter), speed));
+    return static_cast<int>(found - std::begin(speeds));
+}
+
+void TDevice1C::SetParams(const T1CDriverParams& p) {
+    constexpr int lastConnectionType = 7, highestLogo = 1200;
+    if (p.ConnectionType < 0 || p.ConnectionType > lastConnectionType) refuse("ConnectionType");
+    if (p.TCPPort < 0) refuse("TCPPort");
+    Params.Port = p.Port;
+    Params.Baudrate = p.Speed;
+    Params.Timeout = p.Timeout;
+    Params.IPAddress = p.IPAddress;
+    Params.ComputerName = p.ComputerName;
+    Params.TCPPort = p.TCPPort;
+    Params.LogEnabled = p.EnableLog;
+    Params.LogFileName = p.LogPath;
+    FUserPassword = CheckGetPassword(p.UserPassword, "UserPassword");
+    Params.AdminPassword = CheckGetPassword(p.AdminPassword, "AdminPassword");
+    Params.CloseSession = p.CloseSession;
+    FTax = p.Tax;
+    Params.Paynames = p.PayNames;
+    FSerialNumber = p.SerialNumber;
+    FPrintLogo = p.PrintLogo;
+    FLogoSize = p.LogoSize;
+    Params.ConnectionType = p.ConnectionType;
+    Params.ProtocolType = p.ProtocolType;
+    FBufferStrings = p.BufferStrings;
+    FTaxProgrammed = FPrintCloseCheck = FPayProgrammed = false;
+    Params.BarcodeFirstLine = p.BarcodeFirstLine;
+    Params.QRCodeHeight = p.QRCodeHeight;
+    if (p.PrintLogo && (p.LogoSize < 1 || p.LogoSize > highestLogo))
+        RaiseError(result::InvalidProperty, GetRes(text::InvalidLogoSize));
+}
+
+void TDevice1C::SetParam(std::string_view name, const VARIANT& value) {
+    using Place = std::variant<int*, float*, std::string*, bool*>;
+    const std::pair<std::string_view, Place> places[] = {
+        {"ConnectionType", &Params.ConnectionType},
+        {"ProtocolType", &Params.ProtocolType},
+        {"Port", &Params.Port},
+        {"Baudrate", &Params.Baudrate},
+        {"Timeout", &Params.Timeout},
+        {"IPAddress", &Params.IPAddress},
+        {"ComputerName", &Params.ComputerName},
+        {"TCPPort", &Params.TCPPort},
+        {"AdminPassword", &Params.AdminPassword},
+        {"EnableLog", &Params.LogEnabled},
+        {"LogFileName", &Params.LogFileName},
+        {"CloseSession", &Params.CloseSession},
+        {"PayName1", &Params.Paynames[0]},
+        {"PayName2", &Params.Paynames[1]},
+        {"PayName3", &Params.Paynames[2]},
+        {"Tax1", &FTax[0]},
+        {"Tax2", &FTax[1]},
+        {"Tax3", &FTax[2]},
+        {"Tax4", &FTax[3]},
+        {"BarcodeFirstLine", &Params.BarcodeFirstLine},
+        {"QRCodeHeight", &Params.QRCodeHeight},
+    };
+    const auto found = std::find_if(std::begin(places), std::end(places),
+                                    [&](const auto& place) { return place.first == name; });
+    if (found == std::end(places)) return;
+    const auto converted = [&](VARTYPE type) {
+        Variant out;
+        if (FAILED(VariantChangeType(&out, &value, type)))
+            throw std::runtime_error(fmt::format("{}: the value does not fit", name));
+        return out;
+    };
+    const std::string text = converted(VT_BSTR).utf8();
+    logger_.Debug("SetParam {} {}", name, name == "AdminPassword" ? "***" : text);
+    if (const auto place = std::get_if<int*>(&found->second)) {
+        **place = converted(VT_I4).lVal;
+    } else if (const auto place = std::get_if<float*>(&found->second)) {
+        **place = converted(VT_R4).fltVal;
+    } else if (const auto place = std::get_if<std::string*>(&found->second)) {
+        **place = text;
+    } else {
+        // Programs write the log's switch as a number too.
+        *std::get<bool*>(found->second) =
+            compareIgnoringCase(text, "True") == 0 || (name == "EnableLog" && text == "1");
+    }
+}
+
+void TDevice1C::Assign(const TDevice1C& source) { static_cast<TDeviceState&>(*this) = source; }
+
+// Runs before every operation, so what is already there is left alone. The main object stores all
+// its settings at once: it first reads what other programs have stored meanwhile.
+void TDevice1C::ApplyDeviceParams() {
+    logger_.Debug("ApplyDeviceParams");
+    bool same = true;
+    forEachSetting(Params, [&](auto get, auto, const auto& value) {
+        same = same && driver_.get(get) == value;
+    });
+    if (same) return;
+    const bool canStore = driver_.run(&ITalvex49::ReadParams) == result::Success;
+    forEachSetting(Params, [&](auto, auto set, const auto& value) { driver_.set(set, value); });
+    if (canStore) driver_.run(&ITalvex49::SaveParams);
+    logger_.Debug("ApplyDeviceParams.end");
+}
+
+}  // namespace talvex

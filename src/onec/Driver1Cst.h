@@ -1,0 +1,19 @@
+// The driver of equipment standard 1.0, whose settings come in a value array.
+#pragma once
+
+#include "onec/Driver1C.h"
+
+namespace talvex {
+
+class TDriver1Cst : public TDriver1C {
+  public:
+    TDriver1Cst();
+
+    bool Open(const TValuesArray& array, std::string& deviceID);
+    bool DeviceTest(const TValuesArray& array, std::string& description);
+
+    double DiscountOnCheck = 0;  // of every receipt
+    double PayType4 = 0;         // the fourth sum with which receipts are paid
+};
+
+}  // namespace talvex

@@ -1,0 +1,69 @@
+// The automation object through which all devices of a standard's driver reach their registers. It
+// is used as a host would use it; this only turns its members into C++: texts are UTF-8, flags are
+// bool, and a member that fails as such raises.
+//
+//     driver.set(&ITalvex49::Set_Password, 30);
+//     const int code = driver.run(&ITalvex49::Beep);
+//
+// Belongs to one object of 1C, whose calls come one after another.
+#pragma once
+
+#include <string>
+#include <type_traits>
+
+#include <talvex/client.h>
+#include <talvex/talvex.h>
+
+#include "automation/Convert.h"
+
+namespace talvex {
+
+class TMainObject {
+  public:
+    TMainObject();
+
+    template <class Interface, class Value>
+    auto get(HRESULT (Interface::*property)(Value*)) const {
+        if constexpr (std::is_same_v<Value, BSTR>) {
+            String text;
+            expect((object_.get()->*property)(text.receive()));
+            return text.utf8();
+        } else if constexpr (std::is_same_v<Value, VARIANT>) {
+            Variant value;
+            expect((object_.get()->*property)(&value));
+            return value;
+        } else {
+            Value value{};
+            expect((object_.get()->*property)(&value));
+            if constexpr (std::is_same_v<Value, VARIANT_BOOL>) {
+                return value != 0;
+            } else {
+                return value;
+            }
+        }
+    }
+
+    template <class Interface, class Host, class Value>
+    void set(HRESULT (Interface::*property)(Host), const Value& value) const {
+        if constexpr (std::is_same_v<Host, BSTR>) {
+            expect((object_.get()->*property)(String(std::string_view(value)).get()));
+        } else if constexpr (std::is_same_v<Host, VARIANT_BOOL>) {
+            expect((object_.get()->*property)(value ? VARIANT_TRUE : VARIANT_FALSE));
+        } else {
+            expect((object_.get()->*property)(static_cast<Host>(value)));
+        }
+    }
+
+    // Gives the result code.
+    template <class Interface>
+    int run(HRESULT (Interface::*method)(LONG*)) const {
+        return static_cast<int>(get(method));
+    }
+
+  private:
+    static void expect(HRESULT result);
+
+    Ptr<ITalvex49> object_;
+};
+
+}  // namespace talvex

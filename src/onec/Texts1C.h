@@ -1,0 +1,29 @@
+// What 1C:Enterprise shows to a cashier. Fetched through GetRes like the texts of
+// foundation/Texts.h, unless they go to the register.
+#pragma once
+
+#include <string_view>
+
+namespace talvex::text {
+
+inline constexpr std::string_view InvalidParameter = "Некорректное значение параметра";
+inline constexpr std::string_view MissingElement =
+    "Не удается прочитать параметр из массива значений";
+inline constexpr std::string_view ElementNotWritten =
+    "Не удалось записать в \"МассивЗначений\" значение";
+inline constexpr std::string_view InvalidPassword = "Некорректное значение в свойстве \"%s\"";
+inline constexpr std::string_view ReceiptClosed = "Чек закрыт - операция невозможна";
+inline constexpr std::string_view UnknownDevice = "Устройство с таким ИДУстройства не подключено";
+inline constexpr std::string_view TaxInspectorLock =
+    "Принтер заблокирован после ввода неправильного пароля налогового инспектора";
+inline constexpr std::string_view TechnicalReset =
+    "Принтер находится в режиме технологического обнуления";
+inline constexpr std::string_view NotReady = "Таймаут ожидания готовности ФР";
+inline constexpr std::string_view NoPaper = "Нет бумаги";
+inline constexpr std::string_view WrongUserPassword = "Неверный пароль пользователя";
+inline constexpr std::string_view WrongAdminPassword = "Неверный пароль администратора";
+inline constexpr std::string_view InvalidLogoSize = "Недопустимое значение размера логотипа";
+inline constexpr std::string_view ReceiptCancelled = "Чек аннулирован";
+inline constexpr std::string_view TagNotSent = "Ошибка передачи тега 1117";
+
+}  // namespace talvex::text

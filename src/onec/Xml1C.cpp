@@ -1,0 +1,27 @@
+#include "onec/Xml1C.h"
+
+#include <fmt/format.h>
+
+#include <stdexcept>
+
+#include "foundation/Xml.h"
+#include "platform/Date.h"
+
+namespace talvex {
+
+TInputParametersRec ParseInputParameters(std::string_view xml) {
+    const pugi::xml_document document = ParseXml(xml);
+    const pugi::xml_node parameters = document.child("InputParameters").child("Parameters");
+    if (!parameters) throw std::runtime_error("Wrong XML input parameters Table");
+    return {parameters.attribute("CashierName").value(),
+            parameters.attribute("CashierVATIN").value()};
+}
+
+std::string DateTimeToXML(DATE value) {
+    const auto time = fromDate(value);
+    if (!time) throw std::runtime_error("not a date");
+    return fmt::format("{:04}-{:02}-{:02}T{:02}:{:02}:{:02}", time->year, time->month, time->day,
+                       time->hour, time->minute, time->second);
+}
+
+}  // namespace talvex

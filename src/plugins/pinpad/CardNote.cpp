@@ -1,0 +1,45 @@
+#include "plugins/pinpad/CardNote.h"
+
+#include <fmt/format.h>
+
+#include <nlohmann/json.hpp>
+#include <stdexcept>
+
+#include "foundation/StorageRoot.h"
+#include "platform/HttpsClient.h"
+
+namespace talvex {
+
+namespace {
+
+// Of the machine's settings others may go on with the receipt.
+Access access() { return GetStorageType() == 0 ? Access::FolderGroup : Access::OwnerOnly; }
+
+}  // namespace
+
+CardNote::CardNote(const std::string& registerNumber)
+    : file_((GetStorageType() == 0 ? commonDataFolder() : userDataFolder()) / "Pinpad" /
+            ("receipt-" + percentEncode(registerNumber) + ".json")) {}
+
+std::optional<CardPayment> CardNote::read() const try {
+    const auto data = readFileIfAny(file_);
+    if (!data) return std::nullopt;
+    const auto note = nlohmann::json::parse(*data);
+    return CardPayment{note.at("document"), note.at("kopecks"), note.at("lastRRN"),
+                       note.at("isDone"),   note.at("rrn"),     note.at("slip")};
+} catch (const nlohmann::json::exception& error) {
+    // Nobody knows what it said, so no card may be charged.
+    throw std::runtime_error(fmt::format("{}: {}", file_.string(), error.what()));
+}
+
+void CardNote::write(const CardPayment& payment) const {
+    const nlohmann::json note = {{"document", payment.document}, {"kopecks", payment.kopecks},
+                                 {"lastRRN", payment.lastRRN},   {"isDone", payment.isDone},
+                                 {"rrn", payment.rrn},           {"slip", payment.slip}};
+    createFolder(file_.parent_path(), access());
+    replaceFile(file_, bytesOf(note.dump()), access());
+}
+
+void CardNote::remove() const { std::filesystem::remove(file_); }
+
+}  // namespace talvex

@@ -1,0 +1,219 @@
+#include "plugins/pinpad/PinpadOrvikPlugin.h"
+
+#include <fmt/format.h>
+
+#include <span>
+#include <utility>
+
+#include "commands/FiscalPrinter.h"
+#include "commands/Patience.h"
+#include "foundation/DeviceValues.h"
+#include "foundation/PrinterError.h"
+#include "foundation/StorageRoot.h"
+#include "foundation/Text.h"
+#include "foundation/Texts.h"
+#include "plugins/Acts.h"
+#include "plugins/pinpad/PinpadOrvik.h"
+
+namespace talvex {
+
+namespace {
+
+const TLogger logger("TPinpadOrvikPlugin");
+
+constexpr std::uint16_t cancelDocument = 0xFF08;
+
+bool closes(std::uint16_t command) {
+    const Act act = actOf(command);
+    return act == Act::CloseReceipt || act == Act::CloseReceiptInDetail;
+}
+
+bool cancels(std::uint16_t command) {
+    return actOf(command) == Act::CancelReceipt || command == cancelDocument;
+}
+
+std::int64_t toKopecks(Currency sum) { return (sum.units + 50) / 100; }
+std::string toText(std::int64_t kopecks) { return CurrencyToStr({kopecks * 100}); }
+
+// Money was taken for a receipt that is over. One that nobody has cancelled here may have been
+// closed by a command whose answer was lost.
+void tellOfPayment(const CardPayment& payment, bool isCancelled) {
+    logger.Error("{}: картой оплачено {}, RRN {:012}",
+                 isCancelled ? "Чек отменен, нужен возврат на терминале"
+                             : "Чек завершен без ответа ККТ, проверьте, закрыт ли он",
+                 toText(payment.kopecks), payment.rrn);
+}
+
+}  // namespace
+
+void TPinpadOrvikParams::Load() try {
+    *this = {};
+    const SettingsKey root = readSettings(GetRegRootKey(GetStorageType()));
+    const SettingsKey* key = root.find(fmt::format("{}\\PinpadOrvikPlugin", settingsKey));
+    if (!key) return;
+    const auto number = [&](const char* name) {
+        const auto value = key->get<std::int32_t>(name);
+        if (!value) throw std::runtime_error(name);
+        return *value;
+    };
+    Enabled = number("Enabled") != 0;
+    Host = key->get<std::string>("Host").value_or("");
+    TransactionTimeout = number("TransactionTimeout");
+} catch (const std::exception& error) {
+    logger.Error("{}{}", GetRes(text::ReadParamsFailed), error.what());
+}
+
+bool TPinpadOrvikPlugin::HandlesBefore(std::uint16_t command) const {
+    return params_.Enabled && closes(command);
+}
+
+bool TPinpadOrvikPlugin::HandlesAfter(std::uint16_t command) const {
+    return params_.Enabled && driver_.ResultCode == result::Success &&
+           (cancels(command) || (slip_ && closes(command)));
+}
+
+CardNote TPinpadOrvikPlugin::noteOfRegister() {
+    if (driver_.KnownSerialNumber().empty()) driver_.Check(driver_.GetECRStatus());
+    return CardNote(driver_.KnownSerialNumber());
+}
+
+TPinpadOrvik TPinpadOrvikPlugin::terminal() const {
+    return {params_.Host, std::chrono::milliseconds(params_.TransactionTimeout)};
+}
+
+// Summ1 is cash.
+std::int64_t TPinpadOrvikPlugin::cardPart(std::uint16_t command) const {
+    using Printer = TFiscalPrinter;
+    constexpr Currency Printer::*summs[] = {&Printer::Summ2,  &Printer::Summ3,  &Printer::Summ4,
+                                            &Printer::Summ5,  &Printer::Summ6,  &Printer::Summ7,
+                                            &Printer::Summ8,  &Printer::Summ9,  &Printer::Summ10,
+                                            &Printer::Summ11, &Printer::Summ12, &Printer::Summ13};
+    const bool inDetail = actOf(command) == Act::CloseReceiptInDetail;
+    Currency sum;
+    for (const auto summ : std::span(summs).first(inDetail ? std::size(summs) : 3))
+        sum.units += (driver_.*summ).units;
+    return toKopecks(sum);
+}
+
+void TPinpadOrvikPlugin::BeforeCommand(std::uint16_t command) {
+    logger.Debug("BeforeCommand.begin {:02X}", command);
+    slip_.reset();
+    const std::int64_t kopecks = cardPart(command);
+    driver_.Check(driver_.GetECRStatus());
+    if (driver_.FECRMode != mode::ReceiptOpen) return;
+    const int document = driver_.DocumentNumber;
+    const int kind = driver_.FECRMode8Status;
+
+    const CardNote note = noteOfRegister();
+    auto noted = note.read();
+    if (noted && noted->document == document) {
+        if (!noted->isDone) noted = settle(note, *noted);
+        if (noted) {
+            if (noted->kopecks != kopecks)
+                RaiseError(result::OtherFailure,
+                           fmt::format("Pinpad: По этому чеку картой уже оплачено {}",
+                                       toText(noted->kopecks)));
+            slip_ = noted->slip;
+            return;
+        }
+    }
+
+    // A sale returned by card is paid back at the terminal, by the cashier.
+    constexpr int sale = 0, purchase = 1;
+    if (kopecks <= 0 || (kind != sale && kind != purchase)) return;
+    driver_.Check(driver_.CheckSubTotal());
+    if (kopecks > toKopecks(driver_.Summ1)) return;  // the register will refuse
+
+    if (noted) endFinished(note);
+    pay(note, document, kind == purchase, kopecks);
+    logger.Debug("BeforeCommand.end {:02X}", command);
+}
+
+void TPinpadOrvikPlugin::pay(const CardNote& note, int document, bool isRefund,
+                             std::int64_t kopecks) {
+    CardPayment payment{.document = document, .kopecks = kopecks};
+    const auto type = isRefund ? TPinpadOrvik::Refund : TPinpadOrvik::Payment;
+    try {
+        const auto [rrn, slip] = terminal().Transaction(type, kopecks, [&](std::int64_t lastRRN) {
+            payment.lastRRN = lastRRN;
+            note.write(payment);
+        });
+        payment.isDone = true;
+        payment.rrn = rrn;
+        payment.slip = slip;
+    } catch (const ENotCharged&) {
+        note.remove();
+        throw;
+    }
+    slip_ = payment.slip;
+    try {
+        note.write(payment);
+    } catch (const std::exception& error) {
+        logger.Error("{}", error.what());  // the terminal still knows
+    }
+}
+
+// How an operation has ended whose end nobody saw. Nothing when it took no money.
+std::optional<CardPayment> TPinpadOrvikPlugin::settle(const CardNote& note, CardPayment payment) {
+    const auto outcome = terminal().OutcomeSince(payment.lastRRN);
+    if (!outcome) {
+        note.remove();
+        return std::nullopt;
+    }
+    payment.isDone = true;
+    payment.rrn = outcome->rrn;
+    payment.slip = outcome->slip;
+    note.write(payment);
+    return payment;
+}
+
+// Before the next operation, which hides from the terminal what became of this one.
+void TPinpadOrvikPlugin::endFinished(const CardNote& note) {
+    auto payment = note.read();
+    if (payment && !payment->isDone) payment = settle(note, *payment);
+    if (!payment) return;
+    tellOfPayment(*payment, payment->document == CardPayment::noReceipt);
+    note.remove();
+}
+
+void TPinpadOrvikPlugin::AfterCommand(std::uint16_t command) {
+    logger.Debug("AfterCommand.begin {:02X}", command);
+    const CardNote note = noteOfRegister();
+    if (closes(command)) {
+        note.remove();
+        printSlip();
+    } else if (auto payment = note.read()) {
+        if (payment->isDone) {
+            tellOfPayment(*payment, true);
+            note.remove();
+        } else {
+            payment->document = CardPayment::noReceipt;
+            note.write(*payment);
+        }
+    }
+    logger.Debug("AfterCommand.end {:02X}", command);
+}
+
+void TPinpadOrvikPlugin::printSlip() {
+    const std::string slip = *std::exchange(slip_, std::nullopt);
+    if (slip.empty()) return;
+    driver_.Check(driver_.letPrinterFinish());
+    const int width = driver_.GetPrintStringWidth();
+    const Patience patience(driver_.longestWait, std::chrono::milliseconds(50));
+    for (std::string_view rest = slip; !rest.empty();) {
+        const std::string_view line = rest.substr(0, rest.find('\n'));
+        rest.remove_prefix(std::min(line.size() + 1, rest.size()));
+        // Piece by piece, so that a busy printer gets only what it has not printed yet.
+        for (const std::string_view piece : cutIntoLines(trimRight(line), width)) {
+            int code;
+            do {
+                code = driver_.PrintText(std::string(piece), true);
+            } while ((code == refusal::StillPrinting || code == refusal::BufferFull) &&
+                     patience.again());
+            driver_.Check(code);
+        }
+    }
+    driver_.Check(driver_.FinishDocument());
+}
+
+}  // namespace talvex

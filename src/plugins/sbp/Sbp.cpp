@@ -1,0 +1,209 @@
+#include "plugins/sbp/Sbp.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "commands/FiscalPrinter.h"
+#include "foundation/Log.h"
+#include "foundation/Text.h"
+#include "platform/Numbers.h"
+#include "plugins/sbp/IkodDisplay.h"
+
+namespace talvex {
+
+namespace {
+
+const TLogger logger("TSbp");
+
+using Json = TBrisvanClient::Answer;
+
+// A member that the service leaves out changes nothing.
+template <class Value>
+void take(const Json& answer, const char* name, Value& property) {
+    if (auto value = optionalValue<Value>(answer, name)) property = std::move(*value);
+}
+
+template <class Value>
+void take(const Json& answer, const char* name, Value& property, std::string_view title) {
+    const auto value = optionalValue<Value>(answer, name);
+    if (!value) return;
+    logger.Debug("{}: {}", title, *value);
+    property = *value;
+}
+
+// The dot of a sum is a comma here, whatever the host's locale.
+std::string customersSum(Currency sum) {
+    std::string text = currencyToText({sum.units});
+    std::ranges::replace(text, '.', ',');
+    return text + " руб";
+}
+
+}  // namespace
+
+template <class Work>
+int TSbp::run(const char* name, Work work) {
+    return driver_.guarded([&] {
+        logger.Debug("{}", name);
+        driver_.BrisvanErrorCode = 0;
+        driver_.BrisvanErrorMessage.clear();
+        try {
+            work();
+        } catch (const ESbpError& error) {
+            driver_.BrisvanErrorCode = error.ServiceCode;
+            driver_.BrisvanErrorMessage = error.Message;
+            throw;
+        }
+    });
+}
+
+std::string& TSbp::param() {
+    if (driver_.BrisvanParamName == "sbp.Login") return driver_.SbpLogin;
+    if (driver_.BrisvanParamName == "sbp.Password") return driver_.SbpPassword;
+    if (driver_.BrisvanParamName == "sbp.INN") return driver_.SbpINN;
+    throw InvalidProperty("BrisvanParamName");
+}
+
+// Under a misspelt name, too, the value may be a password.
+int TSbp::SetParam() {
+    return driver_.guarded([&] {
+        logger.Debug("sbp set param: {}: ***", driver_.BrisvanParamName);
+        param() = driver_.BrisvanParamValue;
+    });
+}
+
+int TSbp::ReadParam() {
+    return driver_.guarded([&] {
+        logger.Debug("sbp read param: {}", driver_.BrisvanParamName);
+        driver_.BrisvanParamValue = param();
+    });
+}
+
+void TSbp::authorize() {
+    client_.BaseUrl = driver_.BrisvanServerURL;
+    client_.AuthorizeSbp({driver_.SbpLogin, driver_.SbpPassword, driver_.SbpINN});
+}
+
+// Half a kopeck goes to the even one.
+std::int64_t TSbp::kopecks() const {
+    const std::int64_t units = driver_.Summ1.units;
+    if (units < 0) throw InvalidProperty("Summ1");
+    const std::int64_t whole = units / 100, left = units % 100;
+    return whole + (left > 50 || (left == 50 && whole % 2 != 0));
+}
+
+// Or the last customer's "paid" would pass for this one's.
+void TSbp::forgetPayment() {
+    driver_.BrisvanClientPaymentID.clear();
+    driver_.BrisvanProcessingPaymentID.clear();
+    driver_.BrisvanServerPaymentID.clear();
+    driver_.BrisvanProcessingResponse.clear();
+    driver_.BrisvanPayStatus = 0;
+    driver_.BrisvanIsStatusFinal = 0;
+}
+
+void TSbp::takeIds(const Json& answer) {
+    take(answer, "processingPaymentId", driver_.BrisvanProcessingPaymentID,
+         "BrisvanProcessingPaymentID");
+    take(answer, "serverPaymentId", driver_.BrisvanServerPaymentID, "BrisvanServerPaymentID");
+    take(answer, "processingResponse", driver_.BrisvanProcessingResponse);
+}
+
+void TSbp::takeOutcome(const Json& answer) {
+    take(answer, "errorMessage", driver_.BrisvanErrorMessage);
+    take(answer, "processingResponse", driver_.BrisvanProcessingResponse);
+    take(answer, "status", driver_.BrisvanPayStatus);
+}
+
+void TSbp::showCustomer(const std::string& link) {
+    if (!driver_.BrisvanUseQRDisplay || link.empty()) return;
+    TIkodDisplay display(driver_.QRDisplayPortNumber);
+    display.ShowQr(link);
+    display.SetText1(driver_.QRDisplayText);
+    display.SetText2(customersSum(driver_.Summ1));
+}
+
+int TSbp::CreatePayData() {
+    return run("BrisvanCreatePayData", [&] {
+        forgetPayment();
+        driver_.BarCode.clear();
+        const std::int64_t amount = kopecks();
+        authorize();
+        driver_.BrisvanClientPaymentID = CreateUniqueID();
+        const Json answer = client_.CreatePayData(driver_.BrisvanClientPaymentID, amount);
+        std::string link;
+        take(answer, "payData", link, "PayData");
+        driver_.BarCode = link;
+        takeIds(answer);
+        showCustomer(link);
+    });
+}
+
+int TSbp::CreatePayDataByCode() {
+    return run("BrisvanCreatePayDataByCode", [&] {
+        forgetPayment();
+        const std::int64_t amount = kopecks();
+        authorize();
+        driver_.BrisvanClientPaymentID = CreateUniqueID();
+        takeIds(client_.CreatePayData(driver_.BrisvanClientPaymentID, amount,
+                                      driver_.BrisvanCashRegisterCode));
+        showCustomer(driver_.BrisvanCashRegisterCode);
+    });
+}
+
+int TSbp::GetPayStatus() {
+    return run("BrisvanGetPayStatus", [&] {
+        authorize();
+        const Json answer = client_.GetPayStatus(driver_.BrisvanClientPaymentID);
+        take(answer, "status", driver_.BrisvanPayStatus, "BrisvanPayStatus");
+        if (const auto isFinal = optionalValue<bool>(answer, "isStatusFinal")) {
+            logger.Debug("BrisvanIsStatusFinal: {}", BoolToStr(*isFinal));
+            driver_.BrisvanIsStatusFinal = *isFinal ? -1 : 0;
+        }
+        takeIds(answer);
+    });
+}
+
+// An act whose answer was lost may have happened. Repeated, it keeps its identifier, by which the
+// service knows it again: the customer gets his money once.
+template <class Send>
+void TSbp::once(const std::string& act, Send send) {
+    const std::string id = unanswered_.try_emplace(act, CreateGUID()).first->second;
+    try {
+        takeOutcome(send(id));
+    } catch (const ESbpError&) {
+        unanswered_.erase(act);
+        throw;
+    }
+    unanswered_.erase(act);
+}
+
+int TSbp::Cancel() {
+    return run("BrisvanCancel", [&] {
+        const std::string& payment = driver_.BrisvanClientPaymentID;
+        authorize();
+        once("cancel " + payment,
+             [&](const std::string& id) { return client_.Cancel(payment, id); });
+    });
+}
+
+int TSbp::Refund() {
+    return run("BrisvanRefund", [&] {
+        const std::string& payment = driver_.BrisvanServerPaymentID;
+        const std::int64_t amount = kopecks();
+        if (!client_.HasToken()) authorize();
+        once(fmt::format("refund {} {}", payment, amount),
+             [&](const std::string& id) { return client_.Refund(payment, amount, id); });
+    });
+}
+
+int TSbp::CreateCashRegisterCode() {
+    return run("BrisvanCreateCashRegisterCode", [&] {
+        authorize();
+        const Json answer = client_.CreateCashRegisterCode();
+        take(answer, "processingResponse", driver_.BrisvanProcessingResponse);
+        take(answer, "payData", driver_.BrisvanCashRegisterCode);
+    });
+}
+
+}  // namespace talvex

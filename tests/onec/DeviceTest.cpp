@@ -1,0 +1,234 @@
+// The operations that all standards share, on a device of its own.
+
+#include "automation/Host.h"
+#include "emulator/till/Till.h"
+#include "foundation/DriverError.h"
+#include "onec/CheckNumbers.h"
+#include "onec/Device1C.h"
+#include "onec/Xml1C.h"
+
+using namespace talvex;
+using testing::Contains;
+using testing::Each;
+using testing::ElementsAre;
+using testing::Not;
+using testing::StartsWith;
+
+namespace {
+
+// What the operations of the standards use.
+class Device : public TDevice1C {
+  public:
+    explicit Device(const TMainObject& driver) : TDevice1C(driver, 1) {}
+
+    using TDevice1C::FAddressSiteInspections;
+    using TDevice1C::FCapOpenCheck;
+    using TDevice1C::FDepartments;
+    using TDevice1C::FIsOpenedCheck;
+    using TDevice1C::FLineLength;
+    using TDevice1C::FTax;
+    using TDevice1C::FTaxNames;
+    using TDevice1C::PrintAndWait;
+    using TDevice1C::PrintString;
+    using TDevice1C::SafeOpenCheck;
+    using TDevice1C::WaitForPrinting;
+};
+
+struct ImpatientHost {
+    ImpatientHost() {
+        EXPECT_EQ(callLibrary("DllRegisterServer"), S_OK);
+        using std::chrono::milliseconds;
+        deviceWaits = {milliseconds(300), milliseconds(20), milliseconds(300), milliseconds(20),
+                       milliseconds(300)};
+    }
+    ~ImpatientHost() { deviceWaits = {}; }
+};
+
+class Device1C : public testing::Test {
+  protected:
+    Device1C() {
+        object.Params.ConnectionType = 6;
+        object.Params.Baudrate = 115200;
+        object.Params.Timeout = 2000;
+        object.Params.IPAddress = "127.0.0.1";
+        object.Params.TCPPort = device.listen();
+        object.Params.AdminPassword = 30;
+    }
+
+    template <class Work>
+    std::string failure(Work work) {
+        try {
+            work();
+            return "";
+        } catch (const EDriverError& error) {
+            return std::to_string(error.ErrorCode()) + " " + error.what();
+        } catch (const std::exception& error) {
+            return error.what();
+        }
+    }
+
+    TestFolder folder;
+    ImpatientHost host;
+    emulator::Register device;
+    emulator::Till till{device};
+    TMainObject driver;
+    Device object{driver};
+};
+
+TEST_F(Device1C, WaitsUntilTheRegisterIsReady) {
+    const auto inMode = [&](const char* mode, const char* submode = "00", int times = -1) {
+        device.answer(
+            "10",
+            std::string("10 00 00 C3 03 ") + mode + " " + submode + " 00 A8 D8 00 00 00 00 00 00",
+            times);
+    };
+    const struct {
+        const char *mode, *submode, *failure;
+    } cases[] = {
+        {"0B", "00", "Таймаут ожидания готовности ФР"},
+        {"04", "05", "Таймаут ожидания готовности ФР"},
+        {"05", "00",
+         "5 Принтер заблокирован после ввода неправильного пароля налогового инспектора"},
+        {"09", "00", "9 Принтер находится в режиме технологического обнуления"},
+        {"04", "02", ""},  // without paper it is ready too
+    };
+    for (const auto& expected : cases) {
+        inMode(expected.mode, expected.submode);
+        EXPECT_EQ(failure([&] { object.Open2(); }), expected.failure) << expected.mode;
+    }
+    device.answer("03", "03 00");
+    device.answer("B0", "B0 00 1E");
+    inMode("01", "00", 1);
+    EXPECT_EQ(failure([&] { object.Open2(); }), "");
+    inMode("04", "03", 1);
+    device.takeCommands();
+    EXPECT_EQ(failure([&] { object.Open2(); }), "");
+    EXPECT_THAT(device.takeCommands(), Contains(StartsWith("B0 ")));
+}
+
+TEST_F(Device1C, RepeatsWhatABusyRegisterRefuses) {
+    object.Open2();
+    device.answer("13", "13 50", 2);
+    device.takeCommands();
+    object.PrintAndWait(&ITalvex49::Beep, true);
+    EXPECT_EQ(device.executed("13"), 3);
+    device.answer("13", "13 50");
+    EXPECT_THAT(failure([&] { object.PrintAndWait(&ITalvex49::Beep, true); }), StartsWith("80 "))
+        << "it never gets ready";
+
+    till.printingTakes(emulator::Till::forever);
+    device.answer("13", "13 00 1E");
+    object.PrintAndWait(&ITalvex49::Beep);  // ends all the same
+}
+
+TEST_F(Device1C, WaitsForPaperAsLongAsItTakes) {
+    object.Open2();
+    device.answer("10", "10 00 00 C3 03 04 02 00 A8 D8 00 00 00 00 00 00", 25);
+    const auto start = std::chrono::steady_clock::now();
+    object.WaitForPrinting();
+    EXPECT_GT(std::chrono::steady_clock::now() - start, deviceWaits.printing);
+    EXPECT_GT(device.executed("10"), 25);
+}
+
+TEST_F(Device1C, CancelsAReceiptThatIsOnlyText) {
+    object.Open2();
+    object.FIsOpenedCheck = true;  // and not fiscal
+    device.answer("25", "25 37");
+    object.CancelCheck();
+    EXPECT_FALSE(object.FIsOpenedCheck);
+    EXPECT_THAT(till.tape(), testing::HasSubstr("Чек аннулирован"));
+    EXPECT_EQ(device.executed("29"), 1);
+    EXPECT_EQ(device.executed("88"), 0);
+}
+
+TEST_F(Device1C, KnowsHowLongALineIs) {
+    const std::pair<const char*, int> fonts[] = {
+        {"26 00 40 02 0C 18 07", 48}, {"26 00 40 02 00 18 07", 40}, {"26 00 08 00 0C 18 07", 40}};
+    for (const auto& [metrics, length] : fonts) {
+        device.answer("26", metrics);
+        object.Open2();
+        EXPECT_EQ(object.FLineLength, length);
+    }
+}
+
+TEST_F(Device1C, BeginsCleanlyForTheNewerStandards) {
+    till.set(7, 16, 1, "Хлеб");
+    till.set(18, 1, 13, "nalog.ru");
+    driver.set(&ITalvex49::Set_Password, 30);
+    object.Open2();
+    driver.set(&ITalvex49::Set_Price, CURRENCY{1'000'000});
+    driver.set(&ITalvex49::Set_Quantity, 1);
+    EXPECT_EQ(driver.run(&ITalvex49::Sale), 0);
+    object.FIsOpenedCheck = true;
+    object.Open3();
+    EXPECT_FALSE(object.FIsOpenedCheck);
+    EXPECT_EQ(device.executed("88"), 1);
+    EXPECT_EQ(object.FDepartments[15], "Хлеб");
+    EXPECT_EQ(object.FTaxNames[9], "НДС 7/107");
+    EXPECT_EQ(object.FAddressSiteInspections, "nalog.ru");
+    EXPECT_EQ(object.GetFFDVersion(), "1.2");
+
+    device.takeCommands();
+    object.Params.ODEnabled = true;
+    std::string description;
+    object.Open3();
+    object.DeviceTest2(description);
+    EXPECT_EQ(description, "OK");
+    EXPECT_THAT(device.takeCommands(), testing::IsEmpty());
+}
+
+TEST_F(Device1C, KeepsTheRegistersTables) {
+    object.Open2();
+    object.WriteTableInt(5, 4, 1, 42);  // a text
+    object.WriteTableInt(17, 1, 7, 2);
+    object.SetCashierPassword("Иванова");
+    object.SetCashierPassword("");
+    object.SetSenderEmail("");
+    object.SetCashierVATIN("");
+    EXPECT_EQ(till.setting(5, 4, 1), "42");
+    EXPECT_EQ(object.ReadTableInt(17, 1, 7), 2);
+    EXPECT_EQ(till.setting(2, 30, 2), "Иванова");
+    EXPECT_EQ(device.executed("FF 0C"), 0);
+    device.answer("FF 0C", "FF 0C 33");
+    EXPECT_THAT(failure([&] { object.SetSenderEmail("shop@example.com"); }),
+                StartsWith("51 Ошибка передачи тега 1117: "));
+}
+
+TEST_F(Device1C, TakesParametersByName) {
+    object.SetParam("Port", Variant("3"));
+    object.SetParam("port", Variant("4"));
+    object.SetParam("EnableLog", Variant("1"));
+    object.SetParam("CloseSession", Variant("1"));
+    object.SetParam("PayName3", Variant("СЕРТИФИКАТ"));
+    object.SetParam("Tax2", Variant(10.0));
+    EXPECT_NE(failure([&] { object.SetParam("Timeout", Variant("долго")); }), "");
+    Device copy(driver);
+    copy.Assign(object);
+    EXPECT_EQ(copy.Params.Port, 3);
+    EXPECT_TRUE(copy.Params.LogEnabled);
+    EXPECT_FALSE(copy.Params.CloseSession);
+    EXPECT_EQ(copy.Params.Paynames[2], "СЕРТИФИКАТ");
+    EXPECT_EQ(copy.FTax[1], 10);
+    EXPECT_EQ(copy.Params.Timeout, 2000);
+}
+
+TEST(Documents1C, HoldValuesAs1CWritesThem) {
+    const auto cashier = ParseInputParameters(
+        "<?xml version=\"1.0\" encoding=\"UTF-8\"?><InputParameters>"
+        "<Parameters CashierName=\"Иванова\" Other=\"1\"/></InputParameters>");
+    EXPECT_EQ(cashier.CashierName, "Иванова");
+    EXPECT_EQ(cashier.CashierVATIN, "");
+    for (const char* wrong : {"<InputParameters/>", "<Parameters/>", "Иванова", ""})
+        EXPECT_THROW(ParseInputParameters(wrong), std::runtime_error) << wrong;
+    EXPECT_EQ(DateTimeToXML(45356 + (7 * 3600 + 8 * 60 + 9) / 86400.0), "2024-03-05T07:08:09");
+}
+
+TEST_F(Device1C, CountsDocumentsOfEachRegister) {
+    EXPECT_EQ(ReadCheckNumber("345678"), 1);
+    WriteCheckNumber("345678", 17);
+    WriteCheckNumber("..\\Param", 10'000);
+    EXPECT_EQ(ReadCheckNumber("345678"), 17);
+    EXPECT_EQ(ReadCheckNumber("..\\Param"), 1) << "beyond the last number";
+}
+
+}  // namespace

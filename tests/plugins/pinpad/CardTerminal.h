@@ -1,0 +1,121 @@
+// A payment terminal with a ledger of what it has charged. It shares no code with the driver, and
+// has an address of its own, since all terminals listen on the same port.
+#pragma once
+
+#include <arpa/inet.h>
+#include <netinet/in.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <map>
+#include <mutex>
+#include <stdexcept>
+#include <string>
+#include <thread>
+#include <vector>
+
+#include "emulator/Line.h"
+
+class CardTerminal {
+  public:
+    CardTerminal()
+        : address_("127." + std::to_string(1 + (getpid() >> 16) % 200) + "." +
+                   std::to_string(getpid() >> 8 & 0xFF) + "." + std::to_string(getpid() & 0xFF)),
+          listener_(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0)) {
+        const int on = 1;
+        setsockopt(listener_, SOL_SOCKET, SO_REUSEADDR, &on, sizeof on);
+        sockaddr_in place = {};
+        place.sin_family = AF_INET;
+        place.sin_port = htons(10100);
+        inet_pton(AF_INET, address_.c_str(), &place.sin_addr);
+        if (bind(listener_, reinterpret_cast<sockaddr*>(&place), sizeof place) < 0 ||
+            listen(listener_, 8) < 0)
+            throw std::runtime_error("no terminal on " + address_);
+        thread_ = std::jthread([this] {
+            for (int line; (line = accept(listener_, nullptr, nullptr)) >= 0; close(line))
+                while (talk(line)) {
+                }
+        });
+    }
+    ~CardTerminal() {
+        shutdown(listener_, SHUT_RDWR);
+        thread_.join();
+        close(listener_);
+    }
+
+    const std::string& address() const { return address_; }
+
+    // The line ends after so many more bytes in both directions, once.
+    void cutAfter(int bytes) { untilCut_ = bytes; }
+    bool wasCut() const { return untilCut_ < 0; }
+    void refuse(const std::string& request, const std::string& answer) {
+        const std::lock_guard guard(mutex_);
+        refusals_[request] = answer;
+    }
+    void answerAtOnce() { polls_ = 0; }
+
+    std::vector<std::string> ledger() const {
+        const std::lock_guard guard(mutex_);
+        return ledger_;
+    }
+    std::vector<std::string> takeRequests() {
+        const std::lock_guard guard(mutex_);
+        return std::exchange(requests_, {});
+    }
+
+  private:
+    bool passes() { return untilCut_ == never || wasCut() || untilCut_-- > 0; }
+
+    bool talk(int line) {
+        emulator::Bytes request;
+        std::size_t expected = 2;
+        while (request.size() < expected) {
+            std::uint8_t byte;
+            if (recv(line, &byte, 1, 0) != 1 || !passes()) return false;
+            request.push_back(byte);
+            if (request.size() == 2) expected += request[0] + request[1] * 256;
+        }
+        for (const std::uint8_t byte : emulator::fromHex(answerTo(emulator::toHex(request))))
+            if (!passes() || send(line, &byte, 1, MSG_NOSIGNAL) != 1) return false;
+        return true;
+    }
+
+    std::string answerTo(const std::string& request) {
+        const std::lock_guard guard(mutex_);
+        requests_.push_back(request);
+        if (const auto refusal = refusals_.find(request); refusal != refusals_.end())
+            return refusal->second;
+        const std::string number = request.substr(9, 2);
+        if (request.substr(6, 2) == "F1") {
+            if (number == "04") sum_ = request.substr(15);
+            if (number == "03") {
+                busy_ = polls_;
+                ledger_.push_back(request.substr(15) + ": " + sum_);
+                ++operations_;
+            }
+            return "02 00 00 00";
+        }
+        if (number == "07") return busy_-- > 0 ? "03 00 00 00 01" : (busy_ = 0, "03 00 00 00 00");
+        if (number == "08") return "03 00 00 00 00";
+        if (number == "09") {
+            if (operations_ == 0) return "02 00 01 00";
+            const std::string digits = std::to_string(120'000 + operations_);
+            return "08 00 00 00 00 00 00" + digits;
+        }
+        return "05 00 00 00 41 0D 42";  // the slip
+    }
+
+    static constexpr int never = 1 << 30;
+
+    const std::string address_;
+    const int listener_;
+    std::atomic<int> untilCut_ = never;
+    mutable std::mutex mutex_;
+    std::map<std::string, std::string> refusals_;
+    std::vector<std::string> ledger_, requests_;
+    std::string sum_;
+    std::atomic<int> polls_ = 1;  // while an operation lasts
+    int busy_ = 0, operations_ = 0;
+    std::jthread thread_;
+};

@@ -1,0 +1,162 @@
+// The card part of a receipt. What counts is the customer's money: one charge for each receipt that
+// is closed, and none for any other.
+
+#include <fstream>
+#include <sstream>
+
+#include "commands/PrinterFixture.h"
+#include "emulator/till/Till.h"
+#include "foundation/StorageRoot.h"
+#include "plugins/pinpad/CardTerminal.h"
+#include "plugins/pinpad/PinpadOrvikPlugin.h"
+
+using namespace talvex;
+using emulator::Fault;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+namespace {
+
+class Pinpad : public PrinterFixture {
+  protected:
+    Pinpad() {
+        changeSettings(SettingsRoot::User, [&](SettingsKey& root) {
+            root.make("SOFTWARE\\Veltaria\\Talvex\\PinpadOrvikPlugin").values = {
+                {"Enabled", 1}, {"Host", terminal.address()}, {"TransactionTimeout", 2000}};
+        });
+        printer.Plugins().Add(std::make_unique<TPinpadOrvikPlugin>(printer));
+        printer.OpenSession();
+        sell();
+    }
+
+    void sell() {
+        printer.Quantity = 1;
+        printer.Price = {12'345'600};
+        printer.Department = 1;
+        printer.Summ1 = {};
+        ASSERT_EQ(printer.Sale(), 0) << printer.ResultCodeDescription;
+        printer.Summ2 = {12'345'600};
+    }
+    int closed() { return device.executed("85"); }
+    bool isOpen() { return printer.GetShortECRStatus() == 0 && printer.FECRMode == 8; }
+
+    CardTerminal terminal;
+    emulator::Till till{device};
+};
+
+constexpr auto charged = "01: 00 00 00 12 34 56";
+
+TEST_F(Pinpad, ChargesBeforeTheReceiptClosesAndPrintsTheSlipAfter) {
+    till.clearTape();
+    ASSERT_EQ(printer.CloseCheck(), 0) << printer.ResultCodeDescription;
+    EXPECT_THAT(
+        terminal.takeRequests(),
+        ElementsAre("03 00 F0 07 00", "03 00 F0 09 00", "05 00 F1 05 00 06 43",
+                    "09 00 F1 04 00 00 00 00 12 34 56", "04 00 F1 03 00 01", "03 00 F0 07 00",
+                    "03 00 F0 07 00", "03 00 F0 08 00", "03 00 F0 09 00", "03 00 F0 0A 00"));
+    EXPECT_THAT(till.tape(), HasSubstr("A\nB\n"));
+    EXPECT_EQ(printer.Summ2.units, 12'345'600);
+
+    sell();
+    printer.Summ1 = std::exchange(printer.Summ2, {});
+    ASSERT_EQ(printer.CloseCheck(), 0) << printer.ResultCodeDescription;
+    EXPECT_THAT(terminal.takeRequests(), IsEmpty());
+}
+
+TEST_F(Pinpad, RefusalLeavesTheReceiptOpen) {
+    terminal.refuse("04 00 F1 03 00 01", "02 00 00 10");
+    EXPECT_EQ(printer.CloseCheck(), -8);
+    EXPECT_EQ(printer.ResultCodeDescription,
+              "Pinpad error: 4096, Ошибка пинпада - отмена пользователем");
+    EXPECT_EQ(closed(), 0);
+    EXPECT_TRUE(isOpen());
+    terminal.refuse("04 00 F1 03 00 01", "02 00 00 00");
+    terminal.refuse("03 00 F0 08 00", "04 00 00 00 10 00");
+    EXPECT_EQ(printer.CloseCheck(), -8);
+    EXPECT_EQ(printer.ResultCodeDescription,
+              "Pinpad error: 1000, Ошибка пинпада - Неизвестная ошибка, 03E8");
+    EXPECT_EQ(closed(), 0);
+}
+
+TEST_F(Pinpad, ARepeatedCloseUsesThePayment) {
+    device.answer("85", "85 4A", 1);
+    EXPECT_GT(printer.CloseCheck(), 0);
+    EXPECT_THAT(terminal.ledger(), ElementsAre(charged));
+
+    printer.Summ2 = {12'000'000};
+    EXPECT_EQ(printer.CloseCheck(), -8);
+    EXPECT_EQ(printer.ResultCodeDescription, "Pinpad: По этому чеку картой уже оплачено 1234.56");
+    printer.Summ2 = {};
+    printer.Summ1 = {12'345'600};
+    EXPECT_EQ(printer.CloseCheck(), -8);
+
+    printer.Summ1 = {};
+    printer.Summ2 = {12'345'600};
+    EXPECT_EQ(printer.CloseCheck(), 0) << printer.ResultCodeDescription;
+    EXPECT_THAT(terminal.ledger(), ElementsAre(charged));
+
+    sell();
+    EXPECT_EQ(printer.CloseCheck(), 0) << printer.ResultCodeDescription;
+    EXPECT_THAT(terminal.ledger(), ElementsAre(charged, charged));
+}
+
+TEST_F(Pinpad, ALostAnswerChargesNobodyTwice) {
+    device.misbehave("85", Fault::Cut);
+    EXPECT_NE(printer.CloseCheck(), 0);
+    printer.CloseCheck();
+    EXPECT_FALSE(isOpen());
+    EXPECT_THAT(terminal.ledger(), ElementsAre(charged));
+    sell();
+    EXPECT_EQ(printer.CloseCheck(), 0) << printer.ResultCodeDescription;
+    EXPECT_THAT(terminal.ledger(), ElementsAre(charged, charged));
+}
+
+// Each takes every fourth byte, to share the time.
+class PinpadCut : public Pinpad, public testing::WithParamInterface<int> {};
+INSTANTIATE_TEST_SUITE_P(Pinpad, PinpadCut, testing::Range(0, 4));
+
+TEST_P(PinpadCut, AnywhereMakesOneChargeAndOneReceipt) {
+    terminal.answerAtOnce();
+    int receipts = 0;
+    for (int bytes = GetParam();; bytes += 4) {
+        SCOPED_TRACE(bytes);
+        terminal.cutAfter(bytes);
+        if (printer.CloseCheck() != 0) {
+            ASSERT_TRUE(isOpen());
+            ASSERT_EQ(printer.CloseCheck(), 0) << printer.ResultCodeDescription;
+        }
+        ++receipts;
+        ASSERT_EQ(terminal.ledger().size(), receipts);
+        ASSERT_EQ(till.documents().size(), receipts + 2);
+        if (!terminal.wasCut()) break;
+        sell();
+    }
+    EXPECT_GT(receipts, 25);
+}
+
+TEST_F(Pinpad, ACancelledPaymentIsNotTheNextCustomers) {
+    const auto file = folder.path() / "log";
+    device.answer("85", "85 4A", 1);
+    EXPECT_GT(printer.CloseCheck(), 0);
+    Logger().SetFileName(file);
+    Logger().SetEnabled(true);
+    EXPECT_EQ(printer.CancelCheck(), 0);
+    Logger().SetEnabled(false);
+    std::ostringstream log;
+    log << std::ifstream(file).rdbuf();
+    EXPECT_THAT(log.str(), HasSubstr("1234.56, RRN 000000120001"));
+
+    sell();
+    EXPECT_EQ(printer.CloseCheck(), 0) << printer.ResultCodeDescription;
+    EXPECT_THAT(terminal.ledger(), ElementsAre(charged, charged));
+}
+
+TEST_F(Pinpad, ChargesNothingThatCannotBeNoted) {
+    std::ofstream(folder.path() / "user" / "Pinpad") << "no folder";
+    EXPECT_EQ(printer.CloseCheck(), -8);
+    EXPECT_THAT(terminal.ledger(), IsEmpty());
+    EXPECT_TRUE(isOpen());
+}
+
+}  // namespace
