@@ -59,7 +59,7 @@ bool hasSucceeded(const ProgramResult& result) {
 
 }  // namespace
 
-EDFUException::EDFUException(int exitCode, const std::string& reason, bool hasBegun)
+EDFUException::EDFUException(int exitCode, std::string_view reason, bool hasBegun)
     : std::runtime_error(fmt::format("DFU util error: {} {}", exitCode, reason)),
       HasBegun(hasBegun) {}
 
@@ -70,6 +70,7 @@ Path GetDFUUtilPath() {
 
 std::set<std::string> FindDFUDevices() {
     const ProgramResult list = run({"-l"}, std::chrono::seconds(30));
+    if (list.exitCode != 0) throw EDFUException(list.exitCode, lastLine(list.output), false);
     std::set<std::string> ports;
     for (std::string_view left = list.output; !left.empty();) {
         const std::string_view line = left.substr(0, left.find('\n'));
@@ -85,7 +86,7 @@ void DFUUtil(const Path& file, const std::string& port, std::chrono::millisecond
     const ProgramResult result = run({"-p", port, "-D", file.string()}, longestSilence);
     if (hasSucceeded(result)) return;
     const bool hasBegun = result.output.find("Copying data from PC") != std::string::npos;
-    throw EDFUException(result.exitCode, std::string(lastLine(result.output)), hasBegun);
+    throw EDFUException(result.exitCode, lastLine(result.output), hasBegun);
 }
 
 }  // namespace talvex

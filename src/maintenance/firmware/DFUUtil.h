@@ -7,6 +7,7 @@
 #include <set>
 #include <stdexcept>
 #include <string>
+#include <string_view>
 
 #include "platform/Files.h"
 
@@ -15,7 +16,7 @@ namespace talvex {
 // The program says that it failed, and may do better the next time.
 class EDFUException : public std::runtime_error {
   public:
-    EDFUException(int exitCode, const std::string& reason, bool hasBegun);
+    EDFUException(int exitCode, std::string_view reason, bool hasBegun);
 
     const bool HasBegun;  // the register's old firmware is gone
 };
