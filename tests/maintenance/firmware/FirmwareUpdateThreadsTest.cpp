@@ -248,9 +248,9 @@ class FirmwareAccidentsThreads : public FirmwareMethodsThreads {
 TEST_P(FirmwareAccidentsThreads, LostCommandsAndAnswers) {
     memory.whenNew([&] { till.set(4, 1, 1, ""); });
     constexpr std::pair<const char*, Fault> accidents[] = {
-        {"F7", Fault::Deaf},          {"1F", Fault::LoseAnswer},    {"2D", Fault::Damage},
-        {"14", Fault::Deaf},          {"14", Fault::LoseAnswer},    {"FE ED", Fault::Deaf},
-        {"FE ED", Fault::LoseAnswer}, {"FE F3", Fault::Deaf},       {"FE F3", Fault::LoseAnswer},
+        {"F7", Fault::Deaf},          {"1F", Fault::LoseAnswer}, {"2D", Fault::Damage},
+        {"14", Fault::Deaf},          {"14", Fault::LoseAnswer}, {"FE ED", Fault::Deaf},
+        {"FE ED", Fault::LoseAnswer}, {"FE F3", Fault::Deaf},    {"FE F3", Fault::LoseAnswer},
         {"1E", Fault::Deaf},          {"1E", Fault::LoseAnswer},
     };
     for (const auto& [command, fault] : accidents) {
