@@ -574,7 +574,7 @@ class TFiscalPrinter : public TDriverState {
     int FNGetTagDescription();
     int GetTagAsTLV();
     int ReadPrintUserRequisite(std::int32_t& value);
-    int LoadBarcodeData(int blockType, ByteView data);  // into the register's buffer
+    int LoadBarcodeData(int blockType, ByteView data);      // into the register's buffer
     int sendLoaded(ByteView data, const Command& command);  // a command that takes it from there
     std::string GetTLVDataHex() const;
     void SetTLVDataHex(const std::string& value);

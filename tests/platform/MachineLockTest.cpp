@@ -1,5 +1,3 @@
-#include "platform/MachineLock.h"
-
 #include <gmock/gmock.h>
 #include <sys/stat.h>
 
@@ -7,6 +5,7 @@
 
 #include "TestFolder.h"
 #include "platform/Files.h"
+#include "platform/MachineLock.h"
 
 using namespace talvex;
 

@@ -126,8 +126,7 @@ void TFiscalPrinter::correctClock() {
 
 void TFiscalPrinter::tellOfShift(void (IBridgeEvents::*event)(const std::string&)) {
     ecrInfoCache_.read.reset();
-    tellBridge(
-        [&](IBridgeEvents& bridge, const std::string& serial) { (bridge.*event)(serial); });
+    tellBridge([&](IBridgeEvents& bridge, const std::string& serial) { (bridge.*event)(serial); });
 }
 
 void TFiscalPrinter::tellBridge(

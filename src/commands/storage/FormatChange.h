@@ -27,7 +27,7 @@ class FormatChange {
   public:
     explicit FormatChange(TFiscalPrinter& printer) : printer_(printer) {}
 
-    bool NeedToChangeToFFD12();  // first ends a change that was cut off
+    bool NeedToChangeToFFD12();                            // first ends a change that was cut off
     void ChangeToFFD12(const std::stop_token& stop = {});  // which counts until something changes
     std::int64_t ReadFFDVersion();                         // with which the register is registered
 

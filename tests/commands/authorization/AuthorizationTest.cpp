@@ -1,8 +1,7 @@
 // Registers that want a proof of the driver's key before they make a fiscal document.
 
-#include "commands/authorization/Authorization.h"
-
 #include "commands/PrinterFixture.h"
+#include "commands/authorization/Authorization.h"
 #include "emulator/till/Till.h"
 #include "foundation/AuthKey.h"
 #include "platform/SettingsStore.h"
@@ -29,8 +28,9 @@ class Authorization : public PrinterFixture {
     }
 
     void needAuthorization() {
-        device.answer("F7 01", "F7 00 FF 01 01 0C 10 28 08 00 0C 18 01 0C 10 10 "
-                               "00 1E 00 00 00 1E 00 00 00 00 11 FF 00 28");
+        device.answer("F7 01",
+                      "F7 00 FF 01 01 0C 10 28 08 00 0C 18 01 0C 10 10 "
+                      "00 1E 00 00 00 1E 00 00 00 00 11 FF 00 28");
         printer.GetPrinterModel();
         sent();
     }
@@ -113,7 +113,9 @@ TEST_P(AuthorizationChange, LeavesAKeyThatTheRegisterTakes) {
     if (change.isRefused) device.answer("FE E9", "FE 33");
     if (change.fault != Fault::None) device.misbehave("FE E9", change.fault);
     const int code = authorization::RewriteAuthKey(printer);
-    EXPECT_EQ(code, change.isRefused ? 0x33 : change.fault == Fault::None ? 0 : -1)
+    EXPECT_EQ(code, change.isRefused              ? 0x33
+                    : change.fault == Fault::None ? 0
+                                                  : -1)
         << printer.ResultCodeDescription;
     EXPECT_EQ(till.key(), emulator::toHex(emulator::fromHex(change.expected)));
 
@@ -126,15 +128,15 @@ TEST_P(AuthorizationChange, LeavesAKeyThatTheRegisterTakes) {
     EXPECT_EQ(printer.AuthKeys().GetAuthKey(), emulator::fromHex(change.expected));
 }
 
-INSTANTIATE_TEST_SUITE_P(
-    , AuthorizationChange,
-    testing::Values(KeyChange{"InFile", 1, Fault::None, false, newKey},
-                    KeyChange{"InProperty", 0, Fault::None, false, newKey},
-                    KeyChange{"Refused", 1, Fault::None, true, oldKey},
-                    KeyChange{"AnswerLost", 1, Fault::Cut, false, newKey},
-                    KeyChange{"AnswerLostWithProperty", 0, Fault::Cut, false, newKey},
-                    KeyChange{"NeverArrived", 1, Fault::Deaf, false, oldKey}),
-    [](const auto& info) { return std::string(info.param.name); });
+INSTANTIATE_TEST_SUITE_P(, AuthorizationChange,
+                         testing::Values(KeyChange{"InFile", 1, Fault::None, false, newKey},
+                                         KeyChange{"InProperty", 0, Fault::None, false, newKey},
+                                         KeyChange{"Refused", 1, Fault::None, true, oldKey},
+                                         KeyChange{"AnswerLost", 1, Fault::Cut, false, newKey},
+                                         KeyChange{"AnswerLostWithProperty", 0, Fault::Cut, false,
+                                                   newKey},
+                                         KeyChange{"NeverArrived", 1, Fault::Deaf, false, oldKey}),
+                         [](const auto& info) { return std::string(info.param.name); });
 
 TEST_F(Authorization, ResetNeedsACodeThatOnlyTheMakerKnows) {
     EXPECT_EQ(authorization::ResetAuthKey(printer), -8);

@@ -12,7 +12,7 @@ const Command* find(int code, Model model) {
     std::vector<std::span<const Command>> families = {
         tableCommands(),  statusCommands(),   shiftCommands(),        receiptCommands(),
         printCommands(),  graphicsCommands(), registrationCommands(), archiveCommands(),
-        fiscalCommands(), markingCommands(), keyCommands()};
+        fiscalCommands(), markingCommands(),  keyCommands()};
     if (model != Model::Storage)
         families.insert(families.end(), {memoryCommands(), journalCommands(), sheetCommands()});
     for (const auto& family : families) {

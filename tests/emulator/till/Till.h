@@ -49,8 +49,8 @@ class Till {
     // ledger is the same as text.
     std::vector<Document> documents() const;
     std::string ledger() const;
-    void sendDocuments();        // the operator has all of them
-    void keepSending();          // and gets new ones while the host asks how many are left
+    void sendDocuments();  // the operator has all of them
+    void keepSending();    // and gets new ones while the host asks how many are left
     Bytes messageForOperator() const;
     // How documents and messages come out: so many bytes at a time.
     void putOutPieces(std::size_t size, bool endsByEmptyPiece = false);
@@ -58,7 +58,7 @@ class Till {
     // From now on documents want a proof of this key, in hexadecimal; "" for none.
     void useKey(const std::string& key);
     std::string key() const;
-    void replaceStorage();       // by an empty one; the till begins with one that is registered
+    void replaceStorage();  // by an empty one; the till begins with one that is registered
 
     // What has been printed, and how long each printing command keeps the register busy: so many
     // questions for the status and refused commands.
