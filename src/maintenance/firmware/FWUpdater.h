@@ -1,4 +1,5 @@
-// The firmware updates of one driver object, one at a time, each on a thread of its own.
+// The firmware updates of one driver object, one at a time, each on a thread of its own. Whoever
+// starts or stops one holds the object's call lock; the other functions may be called at any time.
 #pragma once
 
 #include <atomic>
