@@ -151,6 +151,7 @@ class TDevice1C : public TDeviceState {
     bool HasModelParam(int number) { return NumberOf(ModelParam(number)) != 0; }
     static int NumberOf(Variant value);
     int GetModelID() { return NumberOf(ModelParam(mpModelID)); }
+    int MeasureLine(int font);  // in characters; 0 when the register does not tell
     void ReadCapabilities(int font);
     void ReadSerialNumber();
     void ReadTaxNames();

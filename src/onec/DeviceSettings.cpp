@@ -18,11 +18,6 @@ namespace talvex {
 
 namespace {
 
-[[noreturn]] void refuse(std::string_view parameter) {
-    RaiseError(result::InvalidProperty,
-               Format("%s \"%s\"", GetRes(text::InvalidParameter), parameter));
-}
-
 int CheckGetPassword(const std::string& value, std::string_view name) {
     const auto number = textToInteger(value);
     if (!number || *number < 0 || *number > std::numeric_limits<int>::max())
@@ -50,6 +45,10 @@ void forEachSetting(const TDeviceParams17& p, Visit visit) {
 
 }  // namespace
 
+void RefuseParameter(std::string_view name) {
+    RaiseError(result::InvalidProperty, Format("%s \"%s\"", GetRes(text::InvalidParameter), name));
+}
+
 int SpeedToBaudrate(int speed) {
     constexpr int speeds[] = {2400,  4800,   9600,   19200,  38400,
                               57600, 115200, 230400, 460800, 921600};
@@ -62,8 +61,9 @@ int SpeedToBaudrate(int speed) {
 
 void TDevice1C::SetParams(const T1CDriverParams& p) {
     constexpr int lastConnectionType = 7, highestLogo = 1200;
-    if (p.ConnectionType < 0 || p.ConnectionType > lastConnectionType) refuse("ConnectionType");
-    if (p.TCPPort < 0) refuse("TCPPort");
+    if (p.ConnectionType < 0 || p.ConnectionType > lastConnectionType)
+        RefuseParameter("ConnectionType");
+    if (p.TCPPort < 0) RefuseParameter("TCPPort");
     Params.Port = p.Port;
     Params.Baudrate = p.Speed;
     Params.Timeout = p.Timeout;

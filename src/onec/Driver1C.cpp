@@ -50,9 +50,7 @@ bool TDriver1C::Close(const std::string& deviceID) {
 // The main object is connected to one register at a time.
 TDevice1C& TDriver1C::SelectDevice(const std::string& deviceID) {
     const auto id = textToInteger(deviceID);
-    if (!id)
-        RaiseError(result::InvalidProperty,
-                   Format("%s \"DeviceID\"", GetRes(text::InvalidParameter)));
+    if (!id) RefuseParameter("DeviceID");
     TDevice1C* device = devices_.ItemByID(*id);
     if (!device) RaiseError(result::InvalidProperty, GetRes(text::UnknownDevice));
     if (selected_ && selected_ != device) selected_->Disconnect();
