@@ -216,17 +216,14 @@ void ContinuePrinting(TDevice1C& device) {
     device.WaitForPrinting();
 }
 
-void GetLineLength(TDevice1C& device, int& LineLength) {
+int GetLineLength(TDevice1C& device) {
     constexpr int usual = 40;
-    LineLength = usual;
-    if (device.Params.KgKKTEnabled || device.Params.ODEnabled) return;
+    if (device.Params.KgKKTEnabled || device.Params.ODEnabled) return usual;
     const TDevice1C::PortLock lock(device);
-    LineLength = device.MeasureLine(device.Params.CheckFontNumber);
+    return device.MeasureLine(device.Params.CheckFontNumber);
 }
 
-void OpenCashDrawer(TDevice1C& device) { OpenDrawer(device, 0); }
-
-void OpenDrawer(TDevice1C& device, int CashDrawerID) {
+void OpenCashDrawer(TDevice1C& device, int CashDrawerID) {
     if (device.IsElsewhere("OpenCashDrawer")) return;
     const TDevice1C::PortLock lock(device);
     device.SetUserPassword();

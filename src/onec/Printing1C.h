@@ -31,11 +31,9 @@ void OpenShift(TDevice1C& device);  // only when no receipt is open
 
 void CheckPrintingStatus(TDevice1C& device);  // raises when paper is wanted
 void ContinuePrinting(TDevice1C& device);
-// In characters; 0 when the register does not tell.
-void GetLineLength(TDevice1C& device, int& LineLength);
+int GetLineLength(TDevice1C& device);  // characters; 0 when the register does not tell
 
-void OpenCashDrawer(TDevice1C& device);  // the first one
-void OpenDrawer(TDevice1C& device, int CashDrawerID);
+void OpenCashDrawer(TDevice1C& device, int CashDrawerID);
 
 // One command of the register and its answer, as the main object takes and gives bytes.
 void DeviceControl(TDevice1C& device, std::string_view TxData, std::string& RxData);
