@@ -1,7 +1,10 @@
 #include "onec/Driver1Cst11.h"
 
+#include <fmt/format.h>
+
 #include "foundation/Texts.h"
 #include "onec/Printing1C.h"
+#include "onec/Receipts1C.h"
 
 namespace talvex {
 
@@ -14,6 +17,25 @@ TDriver1Cst11::TDriver1Cst11() : TSettingsDriver1C("TDriver1Cst11", Standard11, 
 bool TDriver1Cst11::Close(const std::string& deviceID) {
     values_ = {};
     return TDriver1C::Close(deviceID);
+}
+
+bool TDriver1Cst11::CloseCheck(const std::string& deviceID, double Cash, double PayByCard,
+                               double PayByCredit, double PayByCertificate) {
+    return Operate(deviceID, [&](TDevice1C& device) {
+        receipts::CloseCheck(device, Cash, PayByCard, PayByCredit, PayByCertificate, 0);
+    });
+}
+
+// The log shows which characters 1C has sent, since many look alike.
+bool TDriver1Cst11::PrintNonFiscalString(const std::string& deviceID,
+                                         const std::string& TextString) {
+    const bool printed = Operate(
+        deviceID, [&](TDevice1C& device) { printing::PrintNonFiscalString(device, TextString); });
+    std::string codes;
+    for (const char16_t unit : toUtf16(TextString))
+        codes += fmt::format("{:04X} ", static_cast<unsigned>(unit));
+    logger_.Debug("PrintText2 {}", codes);
+    return printed;
 }
 
 bool TDriver1Cst11::PrintBarCode(const std::string& deviceID, const std::string& BarcodeType,

@@ -11,6 +11,9 @@ class TDriver1Cst11 : public TSettingsDriver1C {
     TDriver1Cst11();
 
     bool Close(const std::string& deviceID);
+    bool CloseCheck(const std::string& deviceID, double Cash, double PayByCard, double PayByCredit,
+                    double PayByCertificate);
+    bool PrintNonFiscalString(const std::string& deviceID, const std::string& TextString);
     bool PrintBarCode(const std::string& deviceID, const std::string& BarcodeType,
                       const std::string& BarCode);  // a success leaves the last error alone
 

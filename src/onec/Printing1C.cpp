@@ -3,8 +3,9 @@
 #include <algorithm>
 #include <chrono>
 #include <thread>
-#include <vector>
 
+#include "foundation/BinUtils.h"
+#include "foundation/CodePage.h"
 #include "foundation/DriverError.h"
 #include "foundation/PrinterModel.h"
 #include "foundation/Text.h"
@@ -39,18 +40,6 @@ std::string WithPlainBlanks(std::string_view text) {
     for (std::size_t at = 0; (at = plain.find(noBreakSpace, at)) != std::string::npos;)
         plain.replace(at, noBreakSpace.size(), " ");
     return plain;
-}
-
-// A break at the end begins no further line.
-std::vector<std::string_view> LinesOf(std::string_view text) {
-    std::vector<std::string_view> lines;
-    do {
-        const std::size_t end = std::min(text.find_first_of("\r\n"), text.size());
-        lines.push_back(text.substr(0, end));
-        text.remove_prefix(end);
-        text.remove_prefix(text.starts_with("\r\n") ? 2 : text.empty() ? 0 : 1);
-    } while (!text.empty());
-    return lines;
 }
 
 std::size_t Width(const TDevice1C& device) {
@@ -95,8 +84,8 @@ void PrintText(TDevice1C& device, std::string_view text, bool wrap) {
     driver.set(&ITalvex49::Set_DelayedPrint, false);
     driver.set(&ITalvex49::Set_UseReceiptRibbon, true);
     driver.set(&ITalvex49::Set_UseJournalRibbon, true);
-    const std::string plain = WithPlainBlanks(text);
-    for (const std::string_view line : LinesOf(plain))
+    const std::string plain = WithPlainBlanks(text.empty() ? " " : text);
+    for (const std::string_view line : linesOf(plain))
         PrintStringWithWrap(device, wrap ? line : left(line, Width(device)));
 }
 
@@ -143,6 +132,7 @@ void PrintLogo(TDevice1C& device) {
 void LoadLogo(TDevice1C& device, const TValuesArray& ValuesArray, std::string_view LogoFileName,
               bool CenterLogo, int& LogoSize, std::string& AdditionalDescription) {
     AdditionalDescription = text::LogoLoaded;
+    device.Logger().Debug("LoadLogo {}", ValuesArray.ToStr(false, ArrayLayout::Logo));
     T1CDriverParams params = ValuesArray.Read(ArrayLayout::Logo);
     params.AdminPassword = params.UserPassword;  // the array has only this one
     device.SetParams(params);
@@ -237,6 +227,13 @@ void DeviceControl(TDevice1C& device, std::string_view TxData, std::string& RxDa
     device.Driver().set(&ITalvex49::Set_TransferBytes, TxData);
     device.Do(&ITalvex49::ExchangeBytes);
     RxData = device.Driver().get(&ITalvex49::Get_TransferBytes);
+}
+
+void DeviceControlHEX(TDevice1C& device, std::string_view TxData, std::string& RxData) {
+    RxData.clear();
+    std::string answer;
+    DeviceControl(device, decode(HexToStr(TxData), AnsiPage), answer);
+    RxData = StrToHex(encode(answer, AnsiPage));
 }
 
 }  // namespace talvex::printing

@@ -38,4 +38,6 @@ void OpenCashDrawer(TDevice1C& device, int CashDrawerID);
 // One command of the register and its answer, as the main object takes and gives bytes.
 void DeviceControl(TDevice1C& device, std::string_view TxData, std::string& RxData);
 
+void DeviceControlHEX(TDevice1C& device, std::string_view TxData, std::string& RxData);
+
 }  // namespace talvex::printing
