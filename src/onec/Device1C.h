@@ -29,6 +29,7 @@ class TDevices1C {
     TDevice1C& Add();  // with the smallest free ID from 1 on
     void Remove(TDevice1C& device);
     TDevice1C* ItemByID(int id) const;  // null when there is none
+    const TMainObject& Driver() const { return driver_; }
 
   private:
     int GetFreeID() const;

@@ -13,6 +13,7 @@
 #include "automation/ActiveXControl1C.h"
 #include "onec/Driver1Cst.h"
 #include "onec/Driver1Cst11.h"
+#include "onec/Driver1Cst30.h"
 #include "platform/FairLock.h"
 
 namespace talvex {
@@ -106,7 +107,7 @@ class TVXTalvex1C22 final : public TObject1C<ITalvex1C22, TDriver1C> {
 #include "VXTalvex1C22Members.inc"
 };
 
-class TVXTalvex1C30 final : public TObject1C<ITalvex1C30, TDriver1C> {
+class TVXTalvex1C30 final : public TObject1C<ITalvex1C30, TDriver1Cst30> {
   public:
     static const ObjectClass Class;
     TVXTalvex1C30() : TObject1C(Class) {}

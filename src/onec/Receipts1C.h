@@ -8,6 +8,7 @@
 #include "fiscaldata/Positions1C.h"
 #include "onec/Device1C.h"
 #include "onec/FiscalDocument.h"
+#include "onec/PrintGuard.h"
 
 namespace talvex::receipts {
 
@@ -43,6 +44,9 @@ void CloseCheckFN22(TDevice1C& device, const TPositions1C& positions, FiscalDocu
 // A negative sum is taken out.
 void CashInOutcome(TDevice1C& device, double Amount);
 void CashInOutcome22(TDevice1C& device, std::string_view InputParameters, double Amount);
+// The same by what a standard's own document says. The package is all that 1C handed over.
+void MoveCash(TDevice1C& device, double Amount, std::string_view cashierName,
+              std::string_view package, Paper paper = Paper::AsSet);
 
 bool IsSessionOpened(TDevice1C& device);
 void CheckReceiptClosed(TDevice1C& device);  // raises when one is open, whoever opened it
