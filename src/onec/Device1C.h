@@ -31,6 +31,8 @@ class TDevices1C {
     TDevice1C* ItemByID(int id) const;  // null when there is none
     const TMainObject& Driver() const { return driver_; }
 
+    int BPOVersion = 0;  // of the standard by which 1C speaks to them: 21 is 1.7, 22 is 2.2
+
   private:
     int GetFreeID() const;
 
@@ -170,6 +172,7 @@ class TDevice1C : public TDeviceState {
     // the log.
     bool IsElsewhere(std::string_view operation) const;
 
+    int BPOVersion = 0;
     bool FUseAdminPassword = false;
     bool FOldKKT = false;  // without fiscal storage
     int FFFDVersion = 0;
