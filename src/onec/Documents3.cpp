@@ -6,6 +6,7 @@
 #include "foundation/DriverError.h"
 #include "foundation/Text.h"
 #include "onec/FiscalDocument.h"
+#include "onec/Shifts17.h"
 #include "onec/Xml1C.h"
 #include "onec/XmlFields.h"
 #include "platform/Date.h"
@@ -98,7 +99,7 @@ TOutputParametersRec readState(TDevice1C& device, bool mayFail) {
     device.SetAdminPassword();
     bool isASPD = false;
     if (questions.ask(&ITalvex49::GetECRStatus)) {
-        state.ShiftState = StateOfShift(driver.get(&ITalvex49::Get_ECRMode));
+        state.ShiftState = standard17::StateOfShift(driver.get(&ITalvex49::Get_ECRMode));
         isASPD = IsASPDModel(device);
         if (isASPD) state.DateTime = timeOf(driver);
     }

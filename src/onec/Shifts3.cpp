@@ -1,11 +1,17 @@
 #include "onec/Shifts3.h"
 
+#include <fmt/format.h>
+
 #include <cmath>
 
+#include "foundation/CodePage.h"
 #include "foundation/DeviceValues.h"
 #include "onec/Documents3.h"
 #include "onec/FiscalDocument.h"
 #include "onec/PrintGuard.h"
+#include "onec/Printing1C.h"
+#include "onec/ReceiptXml3.h"
+#include "onec/Receipts1C.h"
 #include "platform/Machine.h"
 
 namespace talvex::standard3 {
@@ -59,6 +65,13 @@ void makeReport(TDevice1C& device, const Report& report, std::string_view InputP
     OutputParameters = OutputParametersToXML(LearnOutputParameters(device));
 }
 
+void CancelText(TDevice1C& device) try {
+    if (device.FIsOpenedCheck) device.CancelAnyCheck();
+} catch (const std::exception& error) {
+    device.Logger().Error("The text document cannot be cancelled: {}", error.what());
+    device.FIsOpenedCheck = false;
+}
+
 }  // namespace
 
 void OpenShift(TDevice1C& device, std::string_view InputParameters, std::string& OutputParameters) {
@@ -104,6 +117,40 @@ void PrintXReport(TDevice1C& device, std::string_view InputParameters) {
     device.SetCashierPassword(XMLToInputParameters(InputParameters).CashierName);
     device.Do(&ITalvex49::PrintReportWithoutCleaning);
     device.WaitForPrinting();
+}
+
+void CashInOutcome(TDevice1C& device, std::string_view InputParameters, double Amount) {
+    if (device.IsElsewhere("CashInOutcome")) return;
+    device.Logger().Debug("{}", InputParameters);
+    const TInputParametersRec input = XMLToInputParameters(InputParameters);
+    receipts::MoveCash(device, Amount, input.CashierName,
+                       fmt::format("{} {}", Amount, InputParameters), PaperFor(device, input));
+}
+
+// One that fails on the way is cancelled: left open, it would keep cash and reports from the
+// register.
+void PrintTextDocument(TDevice1C& device, std::string_view DocumentPackage) {
+    if (device.IsElsewhere("PrintTextDocument")) return;
+    device.Logger().Debug("PrintTextDocument: {}", DocumentPackage);
+    TPositions1C3 document;
+    ReadFromXML(document, DocumentPackage, Package::Text);
+    const TDevice1C::PortLock lock(device);
+    device.SetAdminPassword();
+    try {
+        receipts::OpenText(device, device.Params.EnableNonFiscalHeader);
+        for (const TPosition1C3& line : document.Items) {
+            if (const auto* text = std::get_if<TNonFiscalString32>(&line)) {
+                printing::PrintNonFiscalString(device, text->Text);
+            } else if (const auto* barcode = std::get_if<TBarcode32>(&line)) {
+                printing::PrintBarCode(device, barcode->BarcodeType,
+                                       decode(barcode->Barcode, AnsiPage));
+            }
+        }
+        receipts::CloseText(device, device.Params.EnableNonFiscalFooter);
+    } catch (...) {
+        CancelText(device);
+        throw;
+    }
 }
 
 void CheckClock(TDevice1C& device, const DateTime& now) {

@@ -19,6 +19,11 @@ void GetCurrentStatus(TDevice1C& device, std::string_view InputParameters,
 
 void PrintXReport(TDevice1C& device, std::string_view InputParameters);
 
+// A negative sum is taken out.
+void CashInOutcome(TDevice1C& device, std::string_view InputParameters, double Amount);
+
+void PrintTextDocument(TDevice1C& device, std::string_view DocumentPackage);
+
 // A shift begins with the right time, as far as the register is less than a day off.
 void CheckClock(TDevice1C& device, const DateTime& now);
 
