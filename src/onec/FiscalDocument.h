@@ -55,7 +55,15 @@ class FiscalDocument {
     // nobody can tell.
     template <class Interface>
     void Make(HRESULT (Interface::*method)(LONG*), std::string_view prefix = {}) {
-        make([&] { return device_.Driver().run(method); }, prefix);
+        Make([&] { return device_.Driver().run(method); }, prefix);
+    }
+    void Make(FunctionRef<int()> command, std::string_view prefix = {});
+
+    // The same, and waits until it is printed.
+    template <class Interface>
+    void PrintAndWait(HRESULT (Interface::*method)(LONG*)) {
+        device_.printAndWait([&] { return settle([&] { return device_.Driver().run(method); }); },
+                             false);
     }
 
     // The steps that begin the document and make it. When one fails, what was begun is cancelled,
@@ -69,7 +77,7 @@ class FiscalDocument {
     bool Find();
 
   private:
-    void make(FunctionRef<int()> command, std::string_view prefix);
+    int settle(FunctionRef<int()> command, std::string_view prefix = {});
     std::optional<std::uint32_t> lastNumber();
     bool isExpected(std::uint32_t number);
 
