@@ -47,7 +47,7 @@ inline constexpr int PrintsReport = 4;
 inline constexpr int Prints = 5;
 }  // namespace submode
 
-// Settings tables. Storage and Operator are numbered otherwise by some models: CorrectTableNumber.
+// Settings tables. Some models number Storage, Operator and Embedded otherwise: CorrectTableNumber.
 namespace table {
 inline constexpr int Passwords = 2;  // its values are secrets
 inline constexpr int Texts = 4;
@@ -57,6 +57,7 @@ inline constexpr int Regional = 17;
 inline constexpr int Storage = 18;
 inline constexpr int Operator = 19;
 inline constexpr int Keys = 23;
+inline constexpr int Embedded = 24;  // for registers built into automatic devices
 inline constexpr int Driver = 25;
 }  // namespace table
 

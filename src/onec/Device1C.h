@@ -95,8 +95,8 @@ class TDevice1C : public TDeviceState {
     void PrintDepartmentReport() { PrintReport(&ITalvex49::PrintDepartmentReport); }
     void PrintTaxReport() { PrintReport(&ITalvex49::PrintTaxReport); }
 
-    // The register's tables. 18 and 19 are those of the fiscal storage and of the operator,
-    // wherever a model has them.
+    // The register's tables. 18, 19 and 24 are those of the fiscal storage, of the operator and of
+    // automatic devices, wherever a model has them.
     std::string ReadTableStr(int table, int row, int field);
     int ReadTableInt(int table, int row, int field);
     void WriteTableStr(int table, int row, int field, std::string_view value);

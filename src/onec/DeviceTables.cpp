@@ -16,6 +16,7 @@ void TDevice1C::ChooseField(int table, int row, int field) {
 int TDevice1C::CorrectTableNumber(int table) {
     if (table == table::Storage) return NumberOf(ModelParam(mpFSTableNumber));
     if (table == table::Operator) return NumberOf(ModelParam(mpOFDTableNumber));
+    if (table == table::Embedded) return NumberOf(ModelParam(mpEmbeddedTableNumber));
     return table;
 }
 

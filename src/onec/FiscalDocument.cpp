@@ -40,12 +40,23 @@ int FiscalDocument::settle(FunctionRef<int()> command, std::string_view prefix) 
         exists_ = Find();
     } catch (const std::exception& error) {
         device_.Logger().Error("The document is unsettled: {}", error.what());
+        unsettled_ = true;
         remember(device_.FSerialNumber, [&](RegisterMemory& memory) {
             memory.document = UnsettledDocument{call_, *before_};
         });
     }
     if (!exists_) RaiseError(code, prefix.empty() ? text : std::string(prefix) + ": " + text);
     return result::Success;
+}
+
+void FiscalDocument::MakeOrCancel(FunctionRef<void()> steps) try { steps(); } catch (...) {
+    if (unsettled_) throw;
+    try {
+        device_.Do(&ITalvex49::FNCancelDocument);
+    } catch (const std::exception& error) {
+        device_.Logger().Error("Cancel document error: {}", error.what());
+    }
+    throw;
 }
 
 bool FiscalDocument::Find() {
@@ -80,6 +91,18 @@ bool FiscalDocument::isExpected(std::uint32_t number) {
     if (expected_.operation && driver.get(&ITalvex49::Get_OperationType) != *expected_.operation)
         return false;
     return !expected_.total || driver.get(&ITalvex49::Get_Summ1) == *expected_.total;
+}
+
+bool LearnAfterwards(TDevice1C& device, FunctionRef<int()> question) {
+    constexpr int attempts = 2;
+    for (int i = 0; i < attempts; ++i) try {
+            device.SetAdminPassword();
+            device.Check(question());
+            return true;
+        } catch (const std::exception& error) {
+            device.Logger().Error("The document is made, but: {}", error.what());
+        }
+    return false;
 }
 
 }  // namespace talvex

@@ -66,6 +66,13 @@ class FiscalDocument {
                              false);
     }
 
+    // The steps that begin the document and make it. When one fails, what was begun is cancelled,
+    // or it would keep the register from all other documents. The step's failure is raised.
+    void MakeOrCancel(FunctionRef<void()> steps);
+
+    // The register cannot be reached, so nobody knows yet.
+    bool IsUnsettled() const { return unsettled_; }
+
     // Whether the register has made it since `Make` began, for failures that are no lost answers.
     bool Find();
 
@@ -78,7 +85,14 @@ class FiscalDocument {
     Expected expected_;
     std::string call_;
     std::optional<std::uint32_t> before_;
-    bool exists_ = false;
+    bool exists_ = false, unsettled_ = false;
 };
+
+// Asks about a document that was made, which no failure can change any more: it is only logged.
+bool LearnAfterwards(TDevice1C& device, FunctionRef<int()> question);
+template <class Interface>
+bool LearnAfterwards(TDevice1C& device, HRESULT (Interface::*question)(LONG*)) {
+    return LearnAfterwards(device, [&] { return device.Driver().run(question); });
+}
 
 }  // namespace talvex

@@ -4,7 +4,6 @@
 
 #include <stdexcept>
 
-#include "foundation/Xml.h"
 #include "platform/Date.h"
 
 namespace talvex {
@@ -22,6 +21,12 @@ std::string DateTimeToXML(DATE value) {
     if (!time) throw std::runtime_error("not a date");
     return fmt::format("{:04}-{:02}-{:02}T{:02}:{:02}:{:02}", time->year, time->month, time->day,
                        time->hour, time->minute, time->second);
+}
+
+std::string XmlText1C(const pugi::xml_document& document) {
+    std::string text;
+    for (const char c : XmlText(document)) text.append(c == '\n' ? "\r\n" : std::string(1, c));
+    return text;
 }
 
 }  // namespace talvex

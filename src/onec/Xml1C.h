@@ -7,6 +7,8 @@
 
 #include <talvex/automation.h>
 
+#include "foundation/Xml.h"
+
 namespace talvex {
 
 struct TInputParametersRec {
@@ -19,5 +21,8 @@ TInputParametersRec ParseInputParameters(std::string_view xml);
 
 constexpr std::string_view Bool1C(bool value) { return value ? "true" : "false"; }
 std::string DateTimeToXML(DATE value);  // "2024-03-05T07:08:09"
+
+// A whole document as 1C gets it: its lines end with CR LF.
+std::string XmlText1C(const pugi::xml_document& document);
 
 }  // namespace talvex

@@ -1,0 +1,23 @@
+// Shifts and reports as 1C:Enterprise asks for them by standard 1.7.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "onec/Device1C.h"
+
+namespace talvex::standard17 {
+
+// The document is the report that the register makes of it.
+void OpenShiftFN(TDevice1C& device, std::string_view CashierName, int& SessionNumber,
+                 int& DocumentNumber);
+void CloseShiftFN(TDevice1C& device, std::string_view CashierName, int& SessionNumber,
+                  int& DocumentNumber);
+
+// The state is 1 for a closed shift, 2 for an open one, 3 for one of more than 24 hours.
+void GetCurrentStatus(TDevice1C& device, int& CheckNumber, int& SessionNumber, int& SessionState,
+                      std::string& StatusParameters);
+
+void ReportCurrentStatusOfSettelements(TDevice1C& device);
+
+}  // namespace talvex::standard17
