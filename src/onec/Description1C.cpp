@@ -31,9 +31,7 @@ constexpr Answer AnswerOf(Standard1C standard) {
 
 }  // namespace
 
-std::string GetDownloadURL() {
-    return SettingOr("DownloadURL", "https://kelmor.invalid/talvex/");
-}
+std::string GetDownloadURL() { return SettingOr("DownloadURL", "https://kelmor.invalid/talvex/"); }
 std::string GetDefaultIPAddress() { return SettingOr("DefaultIPAddress", "192.168.1.100"); }
 
 template <Standard1C standard>

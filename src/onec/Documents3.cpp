@@ -210,8 +210,9 @@ std::string DocStatusToDocumentOutputParameters(const TODDocStatus& status, cons
 
 DATE JSToDateTime(std::string_view text) {
     const auto number = [&](std::size_t at, std::size_t size, int otherwise) {
-        return static_cast<int>(
-            at < text.size() ? textToInteger(text.substr(at, size)).value_or(otherwise) : otherwise);
+        return static_cast<int>(at < text.size()
+                                    ? textToInteger(text.substr(at, size)).value_or(otherwise)
+                                    : otherwise);
     };
     return toDate({.year = number(0, 4, 1900),
                    .month = number(5, 2, 1),

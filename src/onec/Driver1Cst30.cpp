@@ -80,25 +80,25 @@ int TDriver1Cst30::GetInterfaceRevision() const {
 
 bool TDriver1Cst30::GetDescription(std::string& DriverDescription) {
     const Installation installation = FindInstallation(logger_);
-    const std::string name = fmt::format(
-        "Veltaria / Kelmor: Talvex с передачей данных в ОФД {} (Win32)",
-        FormatVersion < newerFormat ? "3.2" : "4.7");
-    const std::pair<const char*, std::string_view> attributes[] = {
+    const std::string name =
+        fmt::format("Veltaria / Kelmor: Talvex с передачей данных в ОФД {} (Win32)",
+                    FormatVersion < newerFormat ? "3.2" : "4.7");
+    const std::pair<const char*, std::string> attributes[] = {
         {"Name", name},
         {"Description", name},
         {"EquipmentType", "ККТ"},
         {"IntegrationComponent", "true"},
-        {"MainDriverInstalled", Bool1C(installation.isFound)},
+        {"MainDriverInstalled", std::string(Bool1C(installation.isFound))},
         {"DriverVersion", installation.version},
         {"IntegrationComponentVersion", installation.version},
         {"DownloadURL", description::GetDownloadURL()},
         {"LogPath", installation.logPath},
-        {"LogIsEnabled", Bool1C(installation.isLogEnabled)},
+        {"LogIsEnabled", std::string(Bool1C(installation.isLogEnabled))},
     };
     pugi::xml_document document;
     pugi::xml_node root = document.append_child("DriverDescription");
     for (const auto& [attribute, value] : attributes)
-        root.append_attribute(attribute) = std::string(value).c_str();
+        root.append_attribute(attribute) = value.c_str();
     DriverDescription = XmlText(document);
     return true;
 }
@@ -185,26 +185,25 @@ std::vector<SettingsPage1C> TDriver1Cst30::Settings() {
                    {"LogFileName", "Лог файл", "String", logFile_},
                    {"EnableLog", "Вести лог", "Boolean", "True"},
                }),
-        Page1C(
-            "Формат чека",
-            {
-                {"DisablePrintReports",
-                 "Не печатать фискальные отчеты и чеки внесения/выемки на бумаге", "Boolean",
-                 "False"},
-                {"EnablePaymentSignPrint", "Печатать признак и способ расчета (ФФД 1.05)",
-                 "Boolean", "True"},
-                {"ItemNameLength",
-                 "Кол-во используемых символов наименования товара (0 - использовать целиком)",
-                 "Number", "0"},
-                {"CheckFontNumber", "Номер шрифта тела чека", "Number", "1"},
-                {"EnableNonFiscalHeader", "Печатать заголовок нефиск. документа", "Boolean",
-                 "True"},
-                {"EnableNonFiscalFooter", "Печатать окончание нефиск. документа", "Boolean",
-                 "True"},
-                {"UseRepeatDocument",
-                 "Для печати копии последнего документа использовать команду повтора документа",
-                 "Boolean", "False"},
-            }),
+        Page1C("Формат чека",
+               {
+                   {"DisablePrintReports",
+                    "Не печатать фискальные отчеты и чеки внесения/выемки на бумаге", "Boolean",
+                    "False"},
+                   {"EnablePaymentSignPrint", "Печатать признак и способ расчета (ФФД 1.05)",
+                    "Boolean", "True"},
+                   {"ItemNameLength",
+                    "Кол-во используемых символов наименования товара (0 - использовать целиком)",
+                    "Number", "0"},
+                   {"CheckFontNumber", "Номер шрифта тела чека", "Number", "1"},
+                   {"EnableNonFiscalHeader", "Печатать заголовок нефиск. документа", "Boolean",
+                    "True"},
+                   {"EnableNonFiscalFooter", "Печатать окончание нефиск. документа", "Boolean",
+                    "True"},
+                   {"UseRepeatDocument",
+                    "Для печати копии последнего документа использовать команду повтора документа",
+                    "Boolean", "False"},
+               }),
     };
 }
 

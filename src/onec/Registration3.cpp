@@ -82,24 +82,25 @@ struct StorageText {
 };
 constexpr StorageText ofRegister[] = {
     {1, &Rec::KKTSerialNumber}, {2, &Rec::INN}, {3, &Rec::KKTNumber}, {4, &Rec::FNSerialNumber}};
-constexpr StorageText ofUser[] = {
-    {9, &Rec::SaleAddress}, {10, &Rec::OFDCompany},    {12, &Rec::OFDCompanyINN},
-    {7, &Rec::CompanyName}, {13, &Rec::FNSURL},        {14, &Rec::SaleLocation},
-    {15, &Rec::SenderEmail}};
+constexpr StorageText ofUser[] = {{9, &Rec::SaleAddress},    {10, &Rec::OFDCompany},
+                                  {12, &Rec::OFDCompanyINN}, {7, &Rec::CompanyName},
+                                  {13, &Rec::FNSURL},        {14, &Rec::SaleLocation},
+                                  {15, &Rec::SenderEmail}};
 constexpr int workModeField = 6, agentField = 16, workModeExField = 21, labelsField = 22;
 
 struct ModeBit {
     int bit;
     bool Rec::*flag;
 };
-constexpr ModeBit workMode[] = {
-    {0, &Rec::IsEncrypted},        {1, &Rec::IsOffline},       {2, &Rec::IsAutomatic},
-    {3, &Rec::IsService},          {4, &Rec::BSOSing},         {5, &Rec::IsOnlineOnly},
-    {5, &Rec::IsOnline},           {6, &Rec::IsCateringServices}, {7, &Rec::IsWholesaleTrade}};
-constexpr ModeBit workModeEx[] = {
-    {0, &Rec::IsExcisable}, {1, &Rec::IsGambling}, {2, &Rec::IsLottery},
-    {3, &Rec::IsAutomaticPrinter}, {4, &Rec::IsMarking}, {5, &Rec::IsPawnshop},
-    {6, &Rec::IsAssurance}, {7, &Rec::IsVendingMachine}};
+constexpr ModeBit workMode[] = {{0, &Rec::IsEncrypted},     {1, &Rec::IsOffline},
+                                {2, &Rec::IsAutomatic},     {3, &Rec::IsService},
+                                {4, &Rec::BSOSing},         {5, &Rec::IsOnlineOnly},
+                                {5, &Rec::IsOnline},        {6, &Rec::IsCateringServices},
+                                {7, &Rec::IsWholesaleTrade}};
+constexpr ModeBit workModeEx[] = {{0, &Rec::IsExcisable}, {1, &Rec::IsGambling},
+                                  {2, &Rec::IsLottery},   {3, &Rec::IsAutomaticPrinter},
+                                  {4, &Rec::IsMarking},   {5, &Rec::IsPawnshop},
+                                  {6, &Rec::IsAssurance}, {7, &Rec::IsVendingMachine}};
 
 template <std::size_t count>
 void setFlags(Rec& rec, const ModeBit (&modes)[count], int bits) {

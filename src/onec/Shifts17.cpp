@@ -20,7 +20,18 @@ void learnNumbers(TDevice1C& device, int shiftsSince, int& SessionNumber, int& D
         DocumentNumber = driver.get(&ITalvex49::Get_DocumentNumber);
 }
 
-int stateOfShift(int mode) {
+std::string GetXMLStatusParameters(int unsent, std::uint32_t first, DATE time) {
+    pugi::xml_document document;
+    auto parameters = document.append_child("StatusParameters").append_child("Parameters");
+    parameters.append_attribute("BacklogDocumentsCounter") = unsent;
+    parameters.append_attribute("BacklogDocumentFirstNumber") = first;
+    parameters.append_attribute("BacklogDocumentFirstDateTime") = DateTimeToXML(time).c_str();
+    return XmlText1C(document);
+}
+
+}  // namespace
+
+int StateOfShift(int mode) {
     constexpr int slip = 13;
     switch (mode) {
         case mode::ShiftOpen:
@@ -34,17 +45,6 @@ int stateOfShift(int mode) {
             return 1;
     }
 }
-
-std::string GetXMLStatusParameters(int unsent, std::uint32_t first, DATE time) {
-    pugi::xml_document document;
-    auto parameters = document.append_child("StatusParameters").append_child("Parameters");
-    parameters.append_attribute("BacklogDocumentsCounter") = unsent;
-    parameters.append_attribute("BacklogDocumentFirstNumber") = first;
-    parameters.append_attribute("BacklogDocumentFirstDateTime") = DateTimeToXML(time).c_str();
-    return XmlText1C(document);
-}
-
-}  // namespace
 
 void OpenShiftFN(TDevice1C& device, std::string_view CashierName, int& SessionNumber,
                  int& DocumentNumber) {
@@ -81,7 +81,7 @@ void GetCurrentStatus(TDevice1C& device, int& CheckNumber, int& SessionNumber, i
     const TDevice1C::PortLock lock(device);
     device.SetAdminPassword();
     device.Do(&ITalvex49::GetECRStatus);
-    SessionState = stateOfShift(driver.get(&ITalvex49::Get_ECRMode));
+    SessionState = StateOfShift(driver.get(&ITalvex49::Get_ECRMode));
     device.Do(&ITalvex49::FNGetStatus);
     CheckNumber = driver.get(&ITalvex49::Get_DocumentNumber);
     device.Do(&ITalvex49::FNGetCurrentSessionParams);

@@ -22,7 +22,8 @@ namespace {
 bool answersElsewhere(TDevice1C& device, std::string_view operation,
                       std::string& OutputParameters) {
     if (!device.IsElsewhere(operation)) return false;
-    if (!device.Params.KgKKTEnabled) OutputParameters = OutputParametersToXML(ReadOutputParametersOD());
+    if (!device.Params.KgKKTEnabled)
+        OutputParameters = OutputParametersToXML(ReadOutputParametersOD());
     return true;
 }
 
@@ -88,10 +89,9 @@ void CloseShift(TDevice1C& device, std::string_view InputParameters,
         device.Do(&ITalvex49::FNBeginCloseSession);
         device.SetCashierVATIN(input.CashierVATIN);
     };
-    makeReport(
-        device,
-        {"CloseShiftFN32", fiscal::ShiftClosing, begin, &ITalvex49::PrintReportWithCleaning},
-        InputParameters, OutputParameters);
+    makeReport(device,
+               {"CloseShiftFN32", fiscal::ShiftClosing, begin, &ITalvex49::PrintReportWithCleaning},
+               InputParameters, OutputParameters);
 }
 
 void ReportCurrentStatusOfSettlements(TDevice1C& device, std::string_view InputParameters,

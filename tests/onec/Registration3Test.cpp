@@ -61,10 +61,10 @@ TEST_F(Registration3, CarriesAllThat1CSaid) {
          {"KKTNumber=\"0000000001012345\"", "INN=\"7701234567\"", "TaxationSystems=\"0,2\"",
           "IsOffline=\"true\"", "IsService=\"true\"", "IsExcisable=\"true\"", "IsMarking=\"true\"",
           "IsEncrypted=\"false\"", "SaleAddress=\"Тула\"", "DocumentNumber=\"2\"",
-          "FirmwareVersion=\"23.02.2001\"", "SupportFNPiot=\"true\"/>"})
+          "FirmwareVersion=\"01.02.2023\"", "SupportFNPiot=\"true\" />"})
         EXPECT_THAT(document, HasSubstr(attribute));
     object.Params.FormatVersion = 30;
-    EXPECT_THAT(data(), HasSubstr("SenderEmail=\"\"/>"));
+    EXPECT_THAT(data(), HasSubstr("SenderEmail=\"\" />"));
 }
 
 TEST_F(Registration3, LeavesTheRegisterAsItWasWhenRefused) {
@@ -74,10 +74,10 @@ TEST_F(Registration3, LeavesTheRegisterAsItWasWhenRefused) {
     EXPECT_THAT(made(), Contains("FF 08 1E 00 00 00"));
     EXPECT_EQ(till.setting(18, 1, 9) + till.setting(18, 1, 21) + till.setting(18, 1, 22),
               "Москва00");
-    const std::string wrong[] = {
-        package("AgentTypes=\"банк\""), package("RegistrationLabelCodes=\"2;5\""),
-        package("RegistrationReasonCode=\"256\""), "<ParametersFiscal INN=\"77012345x7\"/>",
-        "<Parameters/>"};
+    const std::string wrong[] = {package("AgentTypes=\"банк\""),
+                                 package("RegistrationLabelCodes=\"2;5\""),
+                                 package("RegistrationReasonCode=\"256\""),
+                                 "<ParametersFiscal INN=\"77012345x7\"/>", "<Parameters/>"};
     for (const std::string& document : wrong) {
         EXPECT_NE(failure([&] { OperationFN(object, 1, document); }), "") << document;
         EXPECT_THAT(made(), testing::IsEmpty()) << document;

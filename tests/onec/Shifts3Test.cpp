@@ -70,13 +70,14 @@ TEST_F(Shifts3, TellTheWholeState) {
     till.setMoney(241, 150'050);
     device.answer("FF 03", "FF 03 00 19 01 01 1E 00");
     device.takeCommands();
-    EXPECT_THAT(status(), HasSubstr("<Parameters ShiftNumber=\"7\" CheckNumber=\"42\" "
-                                    "ShiftClosingCheckNumber=\"3\" DateTime=\"2024-03-05T14:07:00\" "
-                                    "ShiftState=\"2\" CashBalance=\"1500.5\" "
-                                    "BacklogDocumentsCounter=\"2\" BacklogDocumentFirstNumber=\"41\" "
-                                    "BacklogDocumentFirstDateTime=\"2024-03-05T13:59:00\" "
-                                    "FNError=\"false\" FNOverflow=\"false\" FNFail=\"false\" "
-                                    "FNValidityDate=\"2025-01-01T00:00:00\""));
+    EXPECT_THAT(status(),
+                HasSubstr("<Parameters ShiftNumber=\"7\" CheckNumber=\"42\" "
+                          "ShiftClosingCheckNumber=\"3\" DateTime=\"2024-03-05T14:07:00\" "
+                          "ShiftState=\"2\" CashBalance=\"1500.5\" "
+                          "BacklogDocumentsCounter=\"2\" BacklogDocumentFirstNumber=\"41\" "
+                          "BacklogDocumentFirstDateTime=\"2024-03-05T13:59:00\" "
+                          "FNError=\"false\" FNOverflow=\"false\" FNFail=\"false\" "
+                          "FNValidityDate=\"2025-01-01T00:00:00\""));
     EXPECT_THAT(device.takeCommands(),
                 ElementsAre("11 1E 00 00 00", "FF 40 1E 00 00 00", "FF 01 1E 00 00 00",
                             "FF 0A 1E 00 00 00 2A 00 00 00", "FF 39 1E 00 00 00",
@@ -108,6 +109,17 @@ TEST_F(Shifts3, CloseWithoutPaperWhereTheShopSparesIt) {
               state);
     EXPECT_THAT(sent({"E0", printSetting}),
                 ElementsAre(setting + " 00", "E0 1E 00 00 00", setting + " 02"));
+}
+
+TEST_F(Shifts3, LeaveRegistersWithoutThatSettingAlone) {
+    device.setModel(27);
+    driver.run(&ITalvex49::Disconnect);
+    object.Open3();
+    ASSERT_EQ(object.GetModelID(), 27);
+    object.Params.DisablePrintReports = true;
+    device.takeCommands();
+    OpenShift(object, input, state);
+    EXPECT_THAT(sent({"1E 1E 00 00 00 11", "1F 1E 00 00 00 11"}), IsEmpty());
 }
 
 TEST_F(Shifts3, AreDoneOnceWhateverHappensToTheAnswer) {
@@ -159,20 +171,24 @@ TEST_F(Shifts3, BeginAtTheRightTime) {
     }
 }
 
-TEST_F(Shifts3, TakeCashOnce) {
+TEST_F(Shifts3, TakeCashWhateverComesAfterwards) {
     OpenShift(object, input, state);
     till.setMoney(241, 100'000);
     object.Params.DisablePrintReports = true;
     device.takeCommands();
-    {
-        const std::jthread poweredOff([&] {
-            while (device.executed("51") == 0) std::this_thread::yield();
-            device.answer("1E", "1E 33");
-        });
-        CashInOutcome(object, input, -250.5);
-    }
+    const std::string putBack = std::string(printSetting) + " 00";
+    device.answer(putBack, "1E 33");
+    CashInOutcome(object, input, -250.5);
     EXPECT_EQ(till.money(241), 100'000 - 25'050);
     EXPECT_THAT(sent({"51"}), ElementsAre("51 1E 00 00 00 DA 61 00 00 00"));
+    EXPECT_EQ(till.setting(17, 1, 7), "1");
+    device.answer(putBack, "1E 33", 1);  // the driver tries again
+    PutBackFields(object);
+    EXPECT_EQ(till.setting(17, 1, 7), "0");
+
+    device.misbehave("50", emulator::Fault::Cut);
+    CashInOutcome(object, input, 10);
+    EXPECT_EQ(till.money(241), 100'000 - 25'050 + 1'000);
 }
 
 TEST_F(Shifts3, PrintTexts) {

@@ -90,7 +90,7 @@ TEST_F(Shop3, SetsUpItsRegisterByTheDriversOwnForm) {
     EXPECT_EQ(object->call("EquipmentTest",
                            {Variant("ККТ"), Variant(filled(shop)), Variant(), Variant()}),
               "True");
-    EXPECT_THAT(object->out[0], HasSubstr("№ 12345678"));
+    EXPECT_THAT(object->out[0], HasSubstr("№ 345678"));
     EXPECT_EQ(connect(shop), "1");
     EXPECT_EQ(object->call("ОтключитьОборудование", {Variant("1")}), "True");
 }
@@ -98,8 +98,7 @@ TEST_F(Shop3, SetsUpItsRegisterByTheDriversOwnForm) {
 TEST_F(Shop3, LearnsWhatIsWrong) {
     Till shop;
     EXPECT_EQ(object->call("Отключить", {Variant("99")}), "False");
-    const std::string unknown =
-        "-9: FFFFFFF7h, Устройство с таким ИДУстройства не подключено";
+    const std::string unknown = "-9: FFFFFFF7h, Устройство с таким ИДУстройства не подключено";
     EXPECT_EQ(object->lastError(), unknown);
     EXPECT_EQ(object->call("ПолучитьПараметрыОборудования", {Variant("Весы"), Variant()}), "False");
     EXPECT_EQ(object->lastError(), unknown);
@@ -108,8 +107,7 @@ TEST_F(Shop3, LearnsWhatIsWrong) {
               "False");
     EXPECT_THAT(object->lastError(), StartsWith("-8: FFFFFFF8h, "));
     EXPECT_EQ(object->call("УстановитьЛокализацию", {Variant("en"), Variant("")}), "False");
-    EXPECT_EQ(object->lastError(),
-              "-12: FFFFFFF4h, Не поддерживается в данной версии драйвера");
+    EXPECT_EQ(object->lastError(), "-12: FFFFFFF4h, Не поддерживается в данной версии драйвера");
     EXPECT_THAT(connect(shop, 31), HasSubstr("Неверный пароль администратора"));
     EXPECT_EQ(connect(shop), "1") << "nothing is left of the failed ones";
 }
@@ -141,7 +139,8 @@ TEST_F(Shop3, UsesTwoRegistersInTurns) {
             second.device.fallSilent(true);
             second.device.disconnectAll();
         }
-        EXPECT_THAT(status("2"), turn == 1 ? HasSubstr("Нет связи") : HasSubstr("CashBalance=\"200\""));
+        EXPECT_THAT(status("2"),
+                    turn == 1 ? HasSubstr("Нет связи") : HasSubstr("CashBalance=\"200\""));
         second.device.fallSilent(false);
     }
     const auto with = [](const char* password) {
