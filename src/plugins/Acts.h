@@ -12,12 +12,15 @@ enum class Act {
     WriteTable,
     PrintLine,
     OpenDrawer,
+    OpenShift,
+    Report,  // of the shift, which goes on
     CloseShift,
     CashIn,
     CashOut,
     OpenReceipt,
     Item,
-    FiscalItem,  // with the fields that fiscal storages need
+    FiscalItem,      // with the fields that fiscal storages need
+    DiscountedItem,  // with a discount and a surcharge of its own
     Storno,
     Discount,  // or a surcharge taken back
     Surcharge,
@@ -39,6 +42,10 @@ constexpr Act actOf(std::uint16_t command) {
             return Act::PrintLine;
         case 0x28:
             return Act::OpenDrawer;
+        case 0xE0:
+            return Act::OpenShift;
+        case 0x40:
+            return Act::Report;
         case 0x41:
             return Act::CloseShift;
         case 0x50:
@@ -54,6 +61,9 @@ constexpr Act actOf(std::uint16_t command) {
             return Act::Item;
         case 0xFF46:
             return Act::FiscalItem;
+        case 0xFF0D:
+        case 0xFF44:
+            return Act::DiscountedItem;
         case 0x84:
             return Act::Storno;
         case 0x86:
@@ -77,6 +87,16 @@ constexpr Act actOf(std::uint16_t command) {
         default:
             return Act::Other;
     }
+}
+
+constexpr bool closesReceipt(std::uint16_t command) {
+    const Act act = actOf(command);
+    return act == Act::CloseReceipt || act == Act::CloseReceiptInDetail;
+}
+
+// The fiscal storage can also give up the document that has been begun.
+constexpr bool cancelsReceipt(std::uint16_t command) {
+    return actOf(command) == Act::CancelReceipt || command == 0xFF08;
 }
 
 }  // namespace talvex

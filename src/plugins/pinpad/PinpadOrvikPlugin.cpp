@@ -18,17 +18,6 @@ namespace {
 
 const TLogger logger("TPinpadOrvikPlugin");
 
-constexpr std::uint16_t cancelDocument = 0xFF08;
-
-bool closes(std::uint16_t command) {
-    const Act act = actOf(command);
-    return act == Act::CloseReceipt || act == Act::CloseReceiptInDetail;
-}
-
-bool cancels(std::uint16_t command) {
-    return actOf(command) == Act::CancelReceipt || command == cancelDocument;
-}
-
 std::int64_t toKopecks(Currency sum) { return (sum.units + 50) / 100; }
 std::string toText(std::int64_t kopecks) { return CurrencyToStr({kopecks * 100}); }
 
@@ -52,12 +41,12 @@ void TPinpadOrvikParams::Load() {
 }
 
 bool TPinpadOrvikPlugin::HandlesBefore(std::uint16_t command) const {
-    return params_.Enabled && closes(command);
+    return params_.Enabled && closesReceipt(command);
 }
 
 bool TPinpadOrvikPlugin::HandlesAfter(std::uint16_t command) const {
     return params_.Enabled && driver_.ResultCode == result::Success &&
-           (cancels(command) || (slip_ && closes(command)));
+           (cancelsReceipt(command) || (slip_ && closesReceipt(command)));
 }
 
 CardNote TPinpadOrvikPlugin::noteOfRegister() {
@@ -167,7 +156,7 @@ void TPinpadOrvikPlugin::endFinished(const CardNote& note) {
 void TPinpadOrvikPlugin::AfterCommand(std::uint16_t command) {
     logger.Debug("AfterCommand.begin {:02X}", command);
     const CardNote note = noteOfRegister();
-    if (closes(command)) {
+    if (closesReceipt(command)) {
         note.remove();
         printSlip();
     } else if (auto payment = note.read()) {
