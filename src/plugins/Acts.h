@@ -94,6 +94,11 @@ constexpr bool closesReceipt(std::uint16_t command) {
     return act == Act::CloseReceipt || act == Act::CloseReceiptInDetail;
 }
 
+// By the commands of the fiscal storage, whose answers name the document.
+constexpr bool closesFiscally(std::uint16_t command) {
+    return closesReceipt(command) && command > 0xFF;
+}
+
 // The fiscal storage can also give up the document that has been begun.
 constexpr bool cancelsReceipt(std::uint16_t command) {
     return actOf(command) == Act::CancelReceipt || command == 0xFF08;

@@ -3,6 +3,7 @@
 #include "commands/FiscalPrinter.h"
 #include "plugins/marking_scanner/MarkingScanner.h"
 #include "plugins/pinpad/PinpadOrvikPlugin.h"
+#include "plugins/receipt_copy/DBReceiptFilePlugin.h"
 #include "plugins/receipt_export/CashControl.h"
 
 namespace talvex {
@@ -12,6 +13,7 @@ TCashControl& AddPlugins(TFiscalPrinter& driver) {
     TCashControl& added = *cashControl;
     driver.Plugins().Add(std::move(cashControl));
     scanner::Install(driver);
+    driver.Plugins().Add(std::make_unique<TDBReceiptFilePlugin>(driver));
     driver.Plugins().Add(std::make_unique<TPinpadOrvikPlugin>(driver));
     return added;
 }

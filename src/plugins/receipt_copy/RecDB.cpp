@@ -3,17 +3,13 @@
 #include <fmt/format.h>
 #include <sqlite3.h>
 
-#include <algorithm>
 #include <cmath>
 #include <memory>
 #include <mutex>
 #include <stdexcept>
 
-#include "foundation/DriverError.h"
 #include "foundation/Log.h"
-#include "foundation/StorageRoot.h"
-#include "foundation/Text.h"
-#include "platform/NamedLock.h"
+#include "plugins/receipt_copy/StorageFiles.h"
 
 namespace talvex {
 
@@ -151,21 +147,12 @@ std::optional<TReceiptDBRec> readRow(Statement& statement, int first = 0) {
 
 }  // namespace
 
-std::string StorageFileName(std::string_view serialNumber) {
-    constexpr std::size_t digits = 16;
-    const auto isPlain = [](char c) {
-        return (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z');
-    };
-    if (!std::ranges::all_of(serialNumber, isPlain)) throw InvalidProperty("SerialNumber");
-    return "FS" + padLeft(serialNumber, digits, '0');
-}
-
 bool TRecDB::PostReceipt(const TReceiptDBRec& receipt) try {
     logger.Debug("Post Receipt in {}", file_.string());
-    NamedLock lock = NamedLock::besideFile(file_.parent_path() / "TALVEXDBLOCK");
+    NamedLock lock = LockOfFolder(file_);
     if (!lock.lockFor(longestWait)) return false;
     const std::lock_guard guard(lock, std::adopt_lock);
-    if (!std::filesystem::exists(file_)) replaceFile(file_, {}, settingsAccess());
+    ProvideFile(file_);
 
     const Database database = open(file_, SQLITE_OPEN_READWRITE);
     provideTables(database);

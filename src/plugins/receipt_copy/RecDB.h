@@ -9,7 +9,6 @@
 #include <cstdint>
 #include <optional>
 #include <string>
-#include <string_view>
 
 #include <talvex/automation.h>
 
@@ -33,10 +32,6 @@ struct TReceiptDBRec {
     std::string Operator;
     std::int32_t TaxType = 0;
 };
-
-// "FS0000000000001234", by which the files of a fiscal storage begin. A number that could lead out
-// of their folder is refused: -9 naming SerialNumber.
-std::string StorageFileName(std::string_view serialNumber);
 
 class TRecDB {
   public:

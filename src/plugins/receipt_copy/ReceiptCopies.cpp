@@ -10,6 +10,7 @@
 #include "foundation/Texts.h"
 #include "plugins/PrintLines.h"
 #include "plugins/receipt_copy/CopyParams.h"
+#include "plugins/receipt_copy/StorageFiles.h"
 
 namespace talvex {
 

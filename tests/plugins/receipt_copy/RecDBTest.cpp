@@ -7,6 +7,7 @@
 #include "foundation/DriverError.h"
 #include "plugins/receipt_copy/CopyFixture.h"
 #include "plugins/receipt_copy/RecDB.h"
+#include "plugins/receipt_copy/StorageFiles.h"
 
 using namespace talvex;
 using testing::HasSubstr;
