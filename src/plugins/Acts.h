@@ -28,6 +28,7 @@ enum class Act {
     CloseReceipt,
     CloseReceiptInDetail,  // with more than four payments
     CancelReceipt,
+    MakeCorrection,  // a whole receipt in one command
 };
 
 constexpr Act actOf(std::uint16_t command) {
@@ -84,9 +85,22 @@ constexpr Act actOf(std::uint16_t command) {
             return Act::CloseReceiptInDetail;
         case 0x88:
             return Act::CancelReceipt;
+        case 0xFF36:
+        case 0xFF4A:
+        case 0xFF77:
+        case 0xFF79:
+            return Act::MakeCorrection;
         default:
             return Act::Other;
     }
+}
+
+constexpr bool isReport(Act act) { return act == Act::Report || act == Act::CloseShift; }
+
+// What shows, when it succeeds, that no receipt was open any more, though nobody has seen it end.
+constexpr bool needsNoReceipt(Act act) {
+    return act == Act::OpenReceipt || act == Act::OpenShift || act == Act::CashIn ||
+           act == Act::CashOut || act == Act::MakeCorrection || isReport(act);
 }
 
 constexpr bool closesReceipt(std::uint16_t command) {

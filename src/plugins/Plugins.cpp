@@ -2,6 +2,7 @@
 
 #include "commands/FiscalPrinter.h"
 #include "plugins/marking_scanner/MarkingScanner.h"
+#include "plugins/ofd_slip/OFDYaSlipPlugin.h"
 #include "plugins/pinpad/PinpadOrvikPlugin.h"
 #include "plugins/receipt_copy/DBReceiptFilePlugin.h"
 #include "plugins/receipt_export/CashControl.h"
@@ -15,6 +16,7 @@ TCashControl& AddPlugins(TFiscalPrinter& driver) {
     scanner::Install(driver);
     driver.Plugins().Add(std::make_unique<TDBReceiptFilePlugin>(driver));
     driver.Plugins().Add(std::make_unique<TPinpadOrvikPlugin>(driver));
+    driver.Plugins().Add(std::make_unique<TOFDYaSlipPlugin>(driver));
     return added;
 }
 

@@ -50,13 +50,18 @@ std::string Questions::setting(int table, int row, int field) {
     return value;
 }
 
-int Questions::formatVersion() {
+std::optional<int> Questions::formatVersion() {
     int version = 0;
-    put([&] {
+    const bool isTold = put([&] {
         return driver_.guarded(
             [&] { version = static_cast<int>(FormatChange(driver_).ReadFFDVersion()); });
     });
-    return version;
+    return isTold ? std::optional(version) : std::nullopt;
+}
+
+// The register tells the last closed one.
+int Questions::shift() const {
+    return driver_.SessionNumber + (driver_.FECRMode != mode::ShiftClosed);
 }
 
 std::optional<int> Questions::operationRegister(int number) {

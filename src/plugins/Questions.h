@@ -23,7 +23,8 @@ class Questions {
 
     // Nothing for what it does not tell.
     std::string setting(int table, int row, int field);
-    int formatVersion();  // of fiscal documents
+    std::optional<int> formatVersion();  // of fiscal documents
+    int shift() const;                   // the current or last one, after a full status
     std::optional<int> operationRegister(int number);
     Currency moneyRegister(int number);
 

@@ -71,14 +71,6 @@ std::string taxSystemName(int system) {
 
 int numberAfter(int number) { return number == 9999 ? 1 : number + 1; }
 
-bool isReport(Act act) { return act == Act::Report || act == Act::CloseShift; }
-
-// What shows that no receipt is open any more, though nobody has seen it end.
-bool beginsAnew(Act act) {
-    return act == Act::OpenReceipt || act == Act::OpenShift || act == Act::CashIn ||
-           act == Act::CashOut || isReport(act);
-}
-
 }  // namespace
 
 void TDBReceiptFilePlugin::LoadParams() {
@@ -100,7 +92,9 @@ bool TDBReceiptFilePlugin::HandlesBefore(std::uint16_t command) const {
 bool TDBReceiptFilePlugin::HandlesAfter(std::uint16_t command) const {
     constexpr Act silent[] = {Act::Other, Act::Status, Act::WriteTable, Act::OpenDrawer,
                               Act::Subtotal};
-    return files_.Params.IsEnabled() && driver_.ResultCode == result::Success &&
+    if (!files_.Params.IsEnabled()) return false;
+    if (driver_.ResultCode < 0) return closesReceipt(command);
+    return driver_.ResultCode == result::Success &&
            (cancelsReceipt(command) ||
             std::ranges::find(silent, actOf(command)) == std::end(silent));
 }
@@ -126,6 +120,10 @@ void TDBReceiptFilePlugin::BeforeCommand(std::uint16_t command) try {
 
 void TDBReceiptFilePlugin::AfterCommand(std::uint16_t command) {
     logger.Debug("AfterCommand.begin {:02X}", command);
+    if (driver_.ResultCode < 0) {
+        mayHaveEnded_ = true;  // and only the answer was lost
+        return;
+    }
     const CopiedCommand copied(driver_, command);
     Questions questions(driver_);
     copyCommand(copied, questions);
@@ -134,7 +132,7 @@ void TDBReceiptFilePlugin::AfterCommand(std::uint16_t command) {
 
 void TDBReceiptFilePlugin::copyCommand(const CopiedCommand& command, Questions& questions) {
     if (cancelsReceipt(command.code)) return receipt_.reset();
-    if (beginsAnew(command.act)) receipt_.reset();
+    if (needsNoReceipt(command.act)) receipt_.reset();
     switch (command.act) {
         case Act::PrintLine:
             return addLine(command, questions);
@@ -219,8 +217,15 @@ TDBReceiptFilePlugin::Copy TDBReceiptFilePlugin::beginWithHeader(Questions& ques
     return copy;
 }
 
+// The register counts receipts when they end.
+bool TDBReceiptFilePlugin::isOver(Questions& questions) {
+    return questions.ask(&TFiscalPrinter::FNGetCurrentSessionParams) &&
+           numberAfter(driver_.ReceiptNumber) != receipt_->document.RecInSession;
+}
+
 // Nothing for the kind: the register's status says it.
 void TDBReceiptFilePlugin::openReceipt(Questions& questions, std::optional<int> kind) {
+    if (receipt_ && std::exchange(mayHaveEnded_, false) && isOver(questions)) receipt_.reset();
     if (receipt_) return;
     storeFreeText();
     receipt_ = beginWithHeader(questions, Numbered::AsNext);

@@ -41,6 +41,7 @@ class TDBReceiptFilePlugin : public IDriverPlugin {
 
     Copy begin(Questions& questions);
     Copy beginWithHeader(Questions& questions, Numbered numbered);
+    bool isOver(Questions& questions);
     void openReceipt(Questions& questions, std::optional<int> kind = std::nullopt);
     void endFiscal(Questions& questions, Copy& copy, const std::string& taxSystem = {});
     void finish(Copy& copy, int type);
@@ -59,6 +60,7 @@ class TDBReceiptFilePlugin : public IDriverPlugin {
     CopyFiles files_;
     RegisterData register_;
     std::optional<Copy> receipt_, freeText_;  // that still grow
+    bool mayHaveEnded_ = false;               // the receipt, unseen
     std::optional<Currency> total_;           // of the receipt that is being closed
     TXReportRec report_;                      // that is being printed
 };

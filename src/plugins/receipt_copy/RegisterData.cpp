@@ -32,8 +32,7 @@ void RegisterData::Update(TFiscalPrinter& driver, Questions& questions) {
     const bool isTold = questions.askAsHost(&TFiscalPrinter::GetECRStatus);
     moment = isTold && driver.FECRDate > 0 ? driver.FECRDate + driver.FECRTime
                                            : toDate(localNow().time).value_or(0);
-    // It tells the last closed one.
-    shift = isTold ? driver.SessionNumber + (driver.FECRMode != mode::ShiftClosed) : 0;
+    shift = isTold ? questions.shift() : 0;
     operatorNumber = isTold ? driver.OperatorNumber : 0;
     receiptKind = isTold ? driver.FECRMode8Status : -1;
 
@@ -69,7 +68,7 @@ void RegisterData::readRegistration(TFiscalPrinter& driver, Questions& questions
     registrationNumber = isTold ? trim(driver.KKTRegistrationNumber) : "";
     taxpayer = isTold ? driver.INN : "";
     taxSite = questions.setting(table::Storage, 1, 13);
-    formatVersion = questions.formatVersion();
+    formatVersion = questions.formatVersion().value_or(0);
     user = questions.setting(table::Storage, 1, 7);
     address = questions.setting(table::Storage, 1, 9);
     place = questions.setting(table::Storage, 1, 14);

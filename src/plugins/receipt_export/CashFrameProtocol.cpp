@@ -47,7 +47,8 @@ bool TCashFrameProtocol::HandlesBefore(Act act) const {
 }
 
 bool TCashFrameProtocol::HandlesAfter(Act act) const {
-    constexpr Act silent[] = {Act::Other, Act::OpenShift, Act::Report, Act::DiscountedItem};
+    constexpr Act silent[] = {Act::Other, Act::OpenShift, Act::Report, Act::DiscountedItem,
+                              Act::MakeCorrection};
     return std::ranges::find(silent, act) == std::end(silent) && (is211_ || act != Act::CloseShift);
 }
 

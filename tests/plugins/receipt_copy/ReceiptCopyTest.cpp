@@ -232,12 +232,18 @@ TEST_F(ReceiptCopy, HoldsNothingOfOtherDocuments) {
     // The register closes the receipt, but nobody hears of it.
     device.misbehave("85", emulator::Fault::Cut, 2);
     EXPECT_LT(close(), 0);
-    EXPECT_EQ(printer.OpenCheck(), 0) << printer.ResultCodeDescription;
     sell();
     ASSERT_EQ(close(), 0);
     EXPECT_THAT(lastText(), AllOf(HasSubstr("ПРИХОД\nЧай\n"), Not(HasSubstr("Потеряно")),
                                   Not(HasSubstr("Отменено"))));
     EXPECT_EQ(query("select count(*) from receipts"), "1\n");
+
+    sell("Кофе");
+    device.misbehave("85", emulator::Fault::Deaf);
+    device.misbehave("85", emulator::Fault::Deaf, 0, 2);
+    if (close() < 0) close();
+    EXPECT_THAT(lastText(), HasSubstr("ПРИХОД\nКофе\n")) << "closed the second time";
+    EXPECT_EQ(query("select count(*) from receipts"), "2\n");
 }
 
 TEST_F(ReceiptCopy, KeepsFreeTextWithItsMoment) {
