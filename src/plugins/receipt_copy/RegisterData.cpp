@@ -34,7 +34,7 @@ void RegisterData::Update(TFiscalPrinter& driver, Questions& questions) {
                                            : toDate(localNow().time).value_or(0);
     shift = isTold ? questions.shift() : 0;
     operatorNumber = isTold ? driver.OperatorNumber : 0;
-    receiptKind = isTold ? driver.FECRMode8Status : -1;
+    receiptKind = isTold && driver.FECRMode == mode::ReceiptOpen ? driver.FECRMode8Status : -1;
 
     const std::string& known = driver.KnownSerialNumber();
     if (questions.ask(&TFiscalPrinter::FNGetSerial)) {

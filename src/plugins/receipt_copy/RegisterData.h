@@ -27,7 +27,7 @@ struct RegisterData {
     DATE moment = 0;
     int shift = 0;
     int operatorNumber = 0;
-    int receiptKind = 0;
+    int receiptKind = -1;  // of an open receipt
 
     void Update(TFiscalPrinter& driver, Questions& questions);
 

@@ -142,10 +142,9 @@ void TPosControlProtocol::add(std::string_view line) {
 
 // The second text at the end of the line, unless there is no room for it.
 void TPosControlProtocol::add(std::string_view text, std::string_view atEnd) {
-    const std::size_t taken = lengthOf(text) + lengthOf(atEnd);
-    if (taken >= usualLineWidth(driver_.FUModel))
-        return add(left(text, usualLineWidth(driver_.FUModel)));
-    add(std::string(text) + padLeft(atEnd, usualLineWidth(driver_.FUModel) - lengthOf(text)));
+    const std::size_t width = usualLineWidth(driver_.FUModel);
+    if (lengthOf(text) + lengthOf(atEnd) >= width) return add(left(text, width));
+    add(std::string(text) + padLeft(atEnd, width - lengthOf(text)));
 }
 
 int TPosControlProtocol::operationRegister(int number) {
