@@ -29,6 +29,7 @@ class TDevices1C {
     TDevice1C& Add();  // with the smallest free ID from 1 on
     void Remove(TDevice1C& device);
     TDevice1C* ItemByID(int id) const;  // null when there is none
+    const TMainObject& Driver() const { return driver_; }
 
     int BPOVersion = 0;  // of the standard by which 1C speaks to them: 21 is 1.7, 22 is 2.2
 
