@@ -1,15 +1,10 @@
 // A shop's 1C connects its register, tests it, and clears what was left open.
 
-#include <fmt/format.h>
-
-#include <fstream>
-
 #include <talvex/talvex1c.h>
 
-#include "emulator/till/Till.h"
 #include "foundation/CodePage.h"
 #include "foundation/DriverError.h"
-#include "onec/Host1C.h"
+#include "onec/Shop.h"
 #include "onec/ValuesArray.h"
 #include "platform/Files.h"
 #include "platform/SettingsStore.h"
@@ -24,50 +19,6 @@ using testing::Not;
 using testing::StartsWith;
 
 namespace {
-
-class Shop : public testing::Test {
-  protected:
-    Shop() {
-        EXPECT_EQ(callLibrary("DllRegisterServer"), S_OK);
-        for (const int index : {0, 6, 7, 8, 9}) array.elements[index] = Variant(LONG{1});
-        array.elements[1] = Variant(LONG{115200});
-        array.elements[2] = Variant("1");
-        array.elements[3] = Variant("30");
-        array.elements[4] = Variant(LONG{2000});
-        array.elements[10] = array.elements[11] = Variant(false);
-        array.elements[12] = Variant("КАРТА");
-        array.elements[13] = Variant("БОНУС");
-        array.elements[16] = Variant(LONG{6});
-        array.elements[18] = Variant("127.0.0.1");
-        array.elements[19] = Variant(LONG{port});
-    }
-
-    Variant settings() {
-        Variant value;
-        value.vt = VT_DISPATCH, value.pdispVal = &array;
-        return value;
-    }
-    std::string open(Object1C& object) {
-        const std::string done = object.call("Подключить", {settings(), Variant()});
-        return done == "True" ? object.out[0] : object.lastError();
-    }
-
-    // Ends of TCP connections to the register, as the system counts them.
-    int connections() {
-        const std::string end = fmt::format(":{:04X} ", port);
-        std::ifstream table("/proc/net/tcp");
-        int count = 0;
-        for (std::string line; std::getline(table, line);)
-            count += line.find(end) != std::string::npos && line.find(" 01 ") != std::string::npos;
-        return count;
-    }
-
-    TestFolder folder;
-    emulator::Register device;
-    emulator::Till till{device};
-    const int port = device.listen();
-    ValuesArray array;
-};
 
 TEST_F(Shop, ConnectsItsRegister) {
     Object1C object("Addin.VXTalvex1C");
