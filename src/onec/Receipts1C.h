@@ -53,5 +53,6 @@ void SetSums(const TMainObject& driver, std::span<const Currency> sums);
 
 bool IsSessionOpened(TDevice1C& device);
 void CheckReceiptClosed(TDevice1C& device);  // raises when one is open, whoever opened it
+void CheckFiscal(const TDevice1C& device);   // raises unless a fiscal one was opened here
 
 }  // namespace talvex::receipts
