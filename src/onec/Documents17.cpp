@@ -2,8 +2,12 @@
 
 #include <array>
 
+#include "commands/Patience.h"
+#include "foundation/DriverError.h"
+#include "onec/Cloud1C.h"
 #include "onec/FiscalDocument.h"
 #include "onec/Printing1C.h"
+#include "onec/ProcessCheck.h"
 #include "onec/ReceiptXml.h"
 #include "onec/Receipts1C.h"
 
@@ -20,7 +24,49 @@ Currency Sum(std::initializer_list<Currency> parts) {
     return sum;
 }
 
+// What the register has open then is no receipt that anybody will go on with.
+void Restart(TDevice1C& device) {
+    const TLogger& logger = device.Logger();
+    device.FIsOpenedCheck = false;
+    logger.Debug("2F error handling");
+    device.RebootECR();
+    // For a moment it may still answer before it goes away.
+    const Patience patience(deviceWaits.connecting, deviceWaits.printingPause);
+    for (bool isBack = false; !isBack;) try {
+            logger.Debug("2F error handling - Waiting for connect");
+            device.WaitForConnect();
+            logger.Debug("2F error handling - Checking state");
+            device.CheckStatus();
+            device.CancelReceipt();
+            isBack = true;
+        } catch (const EDriverError& error) {
+            if (error.ErrorCode() > result::Success || !patience.again()) throw;
+        }
+}
+
 }  // namespace
+
+void ProcessCheck(TDevice1C& device, std::string_view CashierName, bool Electronically,
+                  std::string_view CheckPackage, int& CheckNumber, int& SessionNumber,
+                  std::string& FiscalSign, std::string& AddressSiteInspections) {
+    if (device.IsElsewhere("Process check")) {
+        if (device.Params.KgKKTEnabled) return;
+        return receipts::doProcessCheckOD(device, CheckPackage, CheckNumber, SessionNumber,
+                                          FiscalSign, AddressSiteInspections);
+    }
+    const auto make = [&] {
+        receipts::doProcessCheck(device, CashierName, Electronically, CheckPackage, CheckNumber,
+                                 SessionNumber, FiscalSign, AddressSiteInspections);
+    };
+    try {
+        return make();
+    } catch (const EDriverError& error) {
+        if (error.ErrorCode() != refusal::StorageSilent) throw;
+    }
+    Restart(device);
+    device.Logger().Debug("2F error handling - repeat receipt");
+    make();  // finds the receipt if the storage has it
+}
 
 void ProcessCheckCorrection(TDevice1C& device, std::string_view CashierName,
                             std::string_view CheckCorrectionPackage, int& CheckNumber,
@@ -73,6 +119,13 @@ void PrintTextDocument(TDevice1C& device, std::string_view DocumentPackage) {
 }  // namespace standard17
 
 namespace standard22 {
+
+void ProcessCheck(TDevice1C& device, bool Electronically, std::string_view CheckPackage,
+                  int& CheckNumber, int& SessionNumber, std::string& FiscalSign,
+                  std::string& AddressSiteInspections) {
+    standard17::ProcessCheck(device, {}, Electronically, CheckPackage, CheckNumber, SessionNumber,
+                             FiscalSign, AddressSiteInspections);
+}
 
 // 1C names a cashier, whom the report does not show.
 void PrintXReport(TDevice1C& device, std::string_view /*InputParameters*/) {

@@ -30,7 +30,7 @@ class Standard17 : public testing::Test {
     static void open(Object1C& with, int tcpPort) {
         const std::pair<const char*, Variant> settings[] = {
             {"ConnectionType", Variant("6")},    {"Baudrate", Variant("115200")},
-            {"Timeout", Variant("2000")},        {"IPAddress", Variant("127.0.0.1")},
+            {"Timeout", Variant("1000")},        {"IPAddress", Variant("127.0.0.1")},
             {"TCPPort", Variant(LONG{tcpPort})}, {"AdminPassword", Variant("30")},
         };
         for (const auto& [name, value] : settings)
@@ -49,6 +49,17 @@ class Standard17 : public testing::Test {
     }
     std::string openShift() {
         return run("ОткрытьСмену", {Variant("Иванова"), Variant(), Variant()});
+    }
+    std::string sell(const std::string& ware, const char* id = "1") {
+        const std::string xml = fmt::format(
+            "<CheckPackage><Parameters PaymentType=\"1\" TaxVariant=\"0\"/><Positions>"
+            "<FiscalString Name=\"{}\" Quantity=\"1\" Price=\"10\" Amount=\"10\" "
+            "Department=\"1\" Tax=\"20\"/></Positions><Payments Cash=\"10\"/></CheckPackage>",
+            ware);
+        return run("СформироватьЧек",
+                   {Variant("Иванова"), Variant(false), Variant(xml.c_str()), Variant(), Variant(),
+                    Variant(), Variant()},
+                   id);
     }
     std::size_t count(Form form) const {
         std::size_t found = 0;
@@ -234,6 +245,50 @@ TEST_F(Standard17, MakesCorrections) {
     EXPECT_EQ(correct("<Payments Cash=\"50\"/>"), "");
     EXPECT_EQ(object.out[0], last());
     EXPECT_EQ(count(Form::Correction), 2u);
+}
+
+TEST_F(Standard17, SellsOnceThoughTheStorageFallsSilent) {
+    const struct {
+        const char* name;
+        bool isMade, staysOpen;
+    } cases[] = {{"made", true, false}, {"not made", false, true}, {"gone", false, false}};
+    deviceWaits.connecting = std::chrono::seconds(10);
+    openShift();
+    for (const auto& [name, isMade, staysOpen] : cases) {
+        device.restartInto([this, keeps = staysOpen](emulator::Line& line) {
+            if (!keeps) till.loseReceipt();
+            std::this_thread::sleep_for(std::chrono::milliseconds(15));
+            device.fallSilent(true);
+            line.cut();
+            std::this_thread::sleep_for(std::chrono::milliseconds(100));
+            device.fallSilent(false);
+        });
+        if (isMade) {
+            device.answerAfterwards("FF 45", "FF 45 2F");
+        } else {
+            device.answer("FF 45", "FF 45 2F", 1);
+        }
+        const auto before = count(Form::Receipt);
+        EXPECT_EQ(sell(name), "") << name;
+        EXPECT_THAT(object.out,
+                    ElementsAre(last(), "1", std::to_string(till.documents().back().sign), ""));
+        EXPECT_EQ(count(Form::Receipt), before + 1) << name;
+        EXPECT_EQ(run("НапечататьОтчетБезГашения"), "") << name;
+    }
+    EXPECT_EQ(device.executed("FE F3"), 3);
+    EXPECT_EQ(device.executed("FF 45"), 5);
+}
+
+TEST_F(Standard17, ServesTwoRegistersInTurns) {
+    emulator::Register second;
+    emulator::Till secondTill(second);
+    secondTill.set(18, 1, 1, "0000000000000777");
+    open(object, second.listen());
+    for (const char* id : {"1", "2"})
+        EXPECT_EQ(run("ОткрытьСмену", {Variant("Иванова"), Variant(), Variant()}, id), "");
+    for (const char* id : {"1", "2", "2", "1", "2"}) EXPECT_EQ(sell("Чай", id), "");
+    EXPECT_EQ(till.documents().size(), 2u + 2u);
+    EXPECT_EQ(secondTill.documents().size(), 2u + 3u);
 }
 
 TEST_F(Standard17, PrintsTexts) {
