@@ -66,13 +66,6 @@ void makeReport(TDevice1C& device, const Report& report, std::string_view InputP
     OutputParameters = OutputParametersToXML(LearnOutputParameters(device));
 }
 
-void CancelText(TDevice1C& device) try {
-    if (device.FIsOpenedCheck) device.CancelAnyCheck();
-} catch (const std::exception& error) {
-    device.Logger().Error("The text document cannot be cancelled: {}", error.what());
-    device.FIsOpenedCheck = false;
-}
-
 }  // namespace
 
 void OpenShift(TDevice1C& device, std::string_view InputParameters, std::string& OutputParameters) {
@@ -127,17 +120,14 @@ void CashInOutcome(TDevice1C& device, std::string_view InputParameters, double A
                        fmt::format("{} {}", Amount, InputParameters), PaperFor(device, input));
 }
 
-// One that fails on the way is cancelled: left open, it would keep cash and reports from the
-// register.
 void PrintTextDocument(TDevice1C& device, std::string_view DocumentPackage) {
     if (device.IsElsewhere("PrintTextDocument")) return;
     device.Logger().Debug("PrintTextDocument: {}", DocumentPackage);
     TPositions1C3 document;
     ReadFromXML(document, DocumentPackage, Package::Text);
     const TDevice1C::PortLock lock(device);
-    device.SetAdminPassword();
-    try {
-        receipts::OpenText(device, device.Params.EnableNonFiscalHeader);
+    const TDeviceParams17& params = device.Params;
+    receipts::MakeText(device, params.EnableNonFiscalHeader, params.EnableNonFiscalFooter, [&] {
         for (const TPosition1C3& line : document.Items) {
             if (const auto* text = std::get_if<TNonFiscalString32>(&line)) {
                 printing::PrintNonFiscalString(device, text->Text);
@@ -146,11 +136,7 @@ void PrintTextDocument(TDevice1C& device, std::string_view DocumentPackage) {
                                        decode(barcode->Barcode, AnsiPage));
             }
         }
-        receipts::CloseText(device, device.Params.EnableNonFiscalFooter);
-    } catch (...) {
-        CancelText(device);
-        throw;
-    }
+    });
 }
 
 void CheckClock(TDevice1C& device, const DateTime& now) {
