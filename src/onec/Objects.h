@@ -89,8 +89,6 @@ class TVXTalvex1C11 final : public TObject1C<ITalvex1C11, TDriver1Cst11> {
 #include "VXTalvex1C11Members.inc"
 };
 
-// Of the later standards nothing is built yet but their members' names.
-
 class TVXTalvex1C17 final : public TObject1C<ITalvex1C17, TDriver1Cst17> {
   public:
     static const ObjectClass Class;
@@ -107,6 +105,7 @@ class TVXTalvex1C22 final : public TObject1C<ITalvex1C22, TDriver1Cst22> {
 #include "VXTalvex1C22Members.inc"
 };
 
+// Of this standard nothing is built yet but its members' names.
 class TVXTalvex1C30 final : public TObject1C<ITalvex1C30, TDriver1C> {
   public:
     static const ObjectClass Class;
