@@ -37,11 +37,13 @@ void pause(std::chrono::milliseconds time, const std::stop_token& stop) {
 
 void TUpdateService::Start(const TFirmwareUpdateParams& params, const TUpdatedRegister& device) {
     Stop();
-    publish(std::nullopt);
     worker_ = AsyncAwait([=, this](std::stop_token stop) { OnExecute(params, device, stop); });
 }
 
-void TUpdateService::Stop() { worker_ = {}; }
+void TUpdateService::Stop() {
+    worker_ = {};
+    publish(std::nullopt);
+}
 
 std::optional<TReadyUpdate> TUpdateService::Update() const {
     const std::lock_guard guard(mutex_);

@@ -33,7 +33,7 @@ class TUpdateService {
     std::chrono::milliseconds PollUnit{30'000};
 
     void Start(const TFirmwareUpdateParams& params, const TUpdatedRegister& device);
-    void Stop();
+    void Stop();  // and forgets what was found
 
     std::optional<TReadyUpdate> Update() const;
     bool Critical() const { return critical_; }  // there is one, and it is

@@ -8,7 +8,7 @@
 #include <thread>
 
 #include "TestFolder.h"
-#include "maintenance/firmware/FirmwareStore.h"
+#include "maintenance/firmware/UpdateHistory.h"
 
 using namespace talvex;
 using namespace std::chrono_literals;
@@ -76,6 +76,26 @@ TEST_F(FetchedFirmware, IsCompleteWheneverProgramsEnd) {
         const std::string own(pieces * 1000, 'c');
         ASSERT_EQ(fetch(own, {"server", "c"}), own) << "and is not taken for one put by hand";
     }
+}
+
+// A register is met again after its update, perhaps by another program.
+TEST(UpdateHistory, KnowsWhatARegisterHas) {
+    using history::Outcome;
+    const TestFolder folder;
+    const auto meet = [](DATE date) {
+        history::NoteDate({"1", date});
+        return history::OutcomeOf("1", "file");
+    };
+    EXPECT_EQ(meet(5), Outcome::None);
+    history::NoteStart({"1", 5}, "file");
+    EXPECT_EQ(meet(5), Outcome::Failed);
+    EXPECT_EQ(meet(6), Outcome::Written) << "the program ended before the update did";
+    EXPECT_EQ(meet(5), Outcome::None) << "somebody has gone back";
+    history::NoteStart({"1", 5}, "file");
+    history::NoteSuccess("1");
+    EXPECT_EQ(meet(5), Outcome::Written) << "the same date again";
+    EXPECT_EQ(history::OutcomeOf("1", "other"), Outcome::None);
+    EXPECT_EQ(history::OutcomeOf("2", "file"), Outcome::None);
 }
 
 }  // namespace
