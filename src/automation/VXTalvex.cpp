@@ -5,6 +5,7 @@
 #include "maintenance/firmware/FWUpdater.h"
 #include "maintenance/firmware/FirmwareUpdatePlugin.h"
 #include "plugins/Plugins.h"
+#include "plugins/receipt_copy/ReceiptCopies.h"
 #include "plugins/sbp/Sbp.h"
 
 namespace talvex {
@@ -29,7 +30,8 @@ class Busy {
 TVXTalvex::TVXTalvex()
     : TActiveXControl1C(Class),
       cashControl_(AddPlugins(driver_)),
-      sbp_(std::make_unique<TSbp>(driver_)) {
+      sbp_(std::make_unique<TSbp>(driver_)),
+      copies_(std::make_unique<TReceiptCopies>(driver_)) {
     logger_.Debug("Initialize");
     driver_.SetFirmwareUpdate(std::make_unique<TFWUpdater>());
     driver_.Plugins().Add(std::make_unique<TFirmwareUpdatePlugin>(driver_));

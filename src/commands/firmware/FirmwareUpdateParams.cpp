@@ -1,8 +1,7 @@
 #include "commands/firmware/FirmwareUpdateParams.h"
 
-#include <fmt/format.h>
-
 #include "foundation/Log.h"
+#include "foundation/PluginSettings.h"
 #include "foundation/StorageRoot.h"
 #include "foundation/Texts.h"
 
@@ -12,7 +11,7 @@ namespace {
 
 const TLogger logger("TFirmwareUpdateParams");
 
-std::string place() { return fmt::format("{}\\FWUpdatePlugin", settingsKey); }
+constexpr std::string_view plugin = "FWUpdatePlugin";
 
 // Names each value to the visitor, with the field that holds it.
 template <class Params, class Visitor>
@@ -28,37 +27,15 @@ void visitValues(Params& params, Visitor visit) {
     visit("QuomServerAddress", params.QuomServerAddress);
 }
 
-struct Reader {
-    const SettingsKey& key;
-
-    void operator()(const char* name, bool& field) const {
-        std::int32_t number = field;
-        (*this)(name, number);
-        field = number != 0;
-    }
-    template <class Value>
-    void operator()(const char* name, Value& field) const {
-        if (const auto value = key.get<Value>(name)) {
-            field = *value;
-        } else if (key.values.contains(name)) {
-            logger.Error("{}{}", GetRes(text::ReadParamsFailed), name);
-        }
-    }
-};
-
-void read(const SettingsKey& root, TFirmwareUpdateParams& params) {
-    params.SetDefaults();
-    if (const SettingsKey* key = root.find(place())) visitValues(params, Reader{*key});
+TFirmwareUpdateParams read(const PluginSettings& settings) {
+    TFirmwareUpdateParams params;
+    visitValues(params, [&](const char* name, auto& field) { settings.read(name, field); });
+    return params;
 }
 
 }  // namespace
 
-void TFirmwareUpdateParams::Load() try {
-    SetDefaults();
-    read(readSettings(GetRegRootKey(GetStorageType())), *this);
-} catch (const std::exception& error) {
-    logger.Error("{}{}", GetRes(text::ReadParamsFailed), error.what());
-}
+void TFirmwareUpdateParams::Load() { *this = read(PluginSettings(plugin)); }
 
 bool TFirmwareUpdateParams::Save() const {
     return Change([this](TFirmwareUpdateParams& stored) { stored = *this; });
@@ -66,10 +43,9 @@ bool TFirmwareUpdateParams::Save() const {
 
 bool TFirmwareUpdateParams::Change(FunctionRef<void(TFirmwareUpdateParams&)> change) try {
     changeSettings(GetRegRootKey(GetStorageType()), [&](SettingsKey& root) {
-        TFirmwareUpdateParams params;
-        read(root, params);
+        TFirmwareUpdateParams params = read({root, plugin});
         change(params);
-        auto& values = root.make(place()).values;
+        auto& values = root.make(PluginSettings::place(plugin)).values;
         visitValues(params, [&](const char* name, const auto& field) {
             if constexpr (std::is_same_v<decltype(field), const bool&>) {
                 values.insert_or_assign(name, std::int32_t{field});

@@ -7,6 +7,7 @@
 #include "commands/firmware/Firmware.h"
 #include "foundation/DeviceValues.h"
 #include "maintenance/firmware/UpdateHistory.h"
+#include "plugins/HeardState.h"
 
 namespace talvex {
 
@@ -76,6 +77,7 @@ void TFirmwareUpdatePlugin::CallEnded() {
     if (!driver_.FConnected) return;  // the host has let go of the register
     const Kept busy(isBusy_);
     isBusy_ = true;
+    const HeardState heard(driver_);
     logger.Debug("CallEnded.begin");
     if (!isRead_) Init();
     UpdateFirmware(isShiftClosed);
