@@ -74,8 +74,7 @@ class TDevice1C : public TDeviceState {
 
     // Settings.
     void SetParams(const T1CDriverParams& params);
-    void SetParam(std::string_view name, const VARIANT& value);  // an unknown name changes nothing
-    void Assign(const TDevice1C& source);
+    void Assign(const TDeviceState& source) { static_cast<TDeviceState&>(*this) = source; }
     void ApplyDeviceParams();  // to the main object
 
     // Connecting: with a value array, with the settings as they are, and for the standards
@@ -151,6 +150,7 @@ class TDevice1C : public TDeviceState {
     bool HasModelParam(int number) { return NumberOf(ModelParam(number)) != 0; }
     static int NumberOf(Variant value);
     int GetModelID() { return NumberOf(ModelParam(mpModelID)); }
+    int MeasureLine(int font);  // in characters; 0 when the register does not tell
     void ReadCapabilities(int font);
     void ReadSerialNumber();
     void ReadTaxNames();
