@@ -1,7 +1,7 @@
 #include "plugins/receipt_copy/CopyParams.h"
 
-#include "foundation/StorageRoot.h"
 #include "foundation/PluginSettings.h"
+#include "foundation/StorageRoot.h"
 
 namespace talvex {
 
