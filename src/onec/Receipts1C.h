@@ -46,5 +46,6 @@ void CashInOutcome22(TDevice1C& device, std::string_view InputParameters, double
 
 bool IsSessionOpened(TDevice1C& device);
 void CheckReceiptClosed(TDevice1C& device);  // raises when one is open, whoever opened it
+void CheckFiscal(const TDevice1C& device);   // raises unless a fiscal one was opened here
 
 }  // namespace talvex::receipts

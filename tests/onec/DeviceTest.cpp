@@ -257,11 +257,7 @@ TEST(Documents1C, KeepTheirTypes) {
     EXPECT_EQ(LoadIntegerDef(a, "empty", 4) + LoadInteger(a, "n", true), 16);
     EXPECT_EQ(LoadDecimal(a, "price", true), Currency{15'000});
     EXPECT_EQ(DateTimeToXML(LoadDateTime(a, "when", true)), "2021-03-05T14:07:09");
-    std::string damage;
-    EXPECT_EQ(LoadDouble(a, "price", true, damage), 1.5);
-    EXPECT_EQ(damage, "");
-    EXPECT_EQ(LoadDouble(a, "comma", true, damage) + LoadDouble(a, "yes", true, damage), 0);
-    EXPECT_EQ(damage, "Wrong Double XML Value comma: 1,5");
+    EXPECT_EQ(LoadDouble(a, "price", true) + LoadDouble(a, "empty", false), 1.5);
     const auto refused = [&](auto load, const char* attribute) -> std::string {
         try {
             load(a, attribute, true);
@@ -270,6 +266,8 @@ TEST(Documents1C, KeepTheirTypes) {
             return error.what();
         }
     };
+    EXPECT_EQ(refused(LoadDouble, "comma"), "Wrong Double XML Value comma: 1,5");
+    EXPECT_EQ(refused(LoadDouble, "empty"), "Wrong Double XML Value empty: ");
     EXPECT_EQ(refused(LoadDecimal, "comma"), "Wrong Decimal XML Value comma: 1,5");
     EXPECT_EQ(refused(LoadDateTime, "late"), "Wrong format of DateTime 2021-13-05T14:07:09");
     EXPECT_EQ(refused(LoadBool, "absent"), "No XML attribute absent");
