@@ -1,6 +1,9 @@
 // The driver's settings dialog and what all of its pages have in common.
 
+#include <fstream>
+
 #include "dialogs/WindowHost.h"
+#include "foundation/Language.h"
 
 using namespace talvex;
 
@@ -53,6 +56,60 @@ TEST_F(Params, WritesNothingWhileAnyPageHasAWrongEntry) {
     EXPECT_EQ(closed(), 0);
     EXPECT_EQ(property<int>("ConnectionTimeout"), 500);
     EXPECT_FALSE(property<bool>("WrapStrings"));
+}
+
+// The machine's settings are read, but the driver goes on keeping its own where it did.
+TEST_F(Params, LoadSettingsFromElsewhere) {
+    set("SaveSettingsType", 0);
+    set("CommandRetryCount", 9);
+    EXPECT_EQ(perform({Call("SaveParams")}, *driver.get()).code, 0);
+    set("SaveSettingsType", 1);
+    set("CommandRetryCount", 5);
+    openPage("09. Сохранение настроек");
+    EXPECT_EQ(person.reads("HKEY_CURRENT_USER"), "on");
+    person.clicks("По умолчанию");
+    EXPECT_EQ(property<int>("SaveSettingsType"), 1);
+    person.clicks("Загрузить настройки из выбранного ключа реестра");
+    EXPECT_EQ(property<int>("CommandRetryCount"), 9);
+    EXPECT_EQ(property<int>("SaveSettingsType"), 1);
+    EXPECT_EQ(person.reads("HKEY_LOCAL_MACHINE"), "on");
+    person.clicks("OK");
+    EXPECT_EQ(closed(), 0);
+    EXPECT_EQ(property<int>("SaveSettingsType"), 0);
+}
+
+TEST_F(Params, StayOpenWhenTheyCannotBeSaved) {
+    set("SaveSettingsType", 1);
+    const auto common = folder.path() / "common";
+    std::filesystem::remove_all(common);
+    std::ofstream(common) << "no folder";
+    openPage("09. Сохранение настроек");
+    person.clicks("HKEY_LOCAL_MACHINE");
+    person.clicks("OK");
+    EXPECT_THAT(person.readsMessage(), testing::StartsWith("("));
+    person.sees(title);
+    EXPECT_EQ(property<int>("SaveSettingsType"), 1);
+    person.clicks("Отмена");
+    EXPECT_EQ(closed(), 0);
+}
+
+// "OK" must not put -1 into a register's settings.
+TEST_F(Params, KeepAValueThatTheListDoesNotHave) {
+    set("CodePage", 77);
+    openPage("13. Язык");
+    EXPECT_EQ(person.reads("Кодовая страница:"), "");
+    person.clicks("OK");
+    EXPECT_EQ(closed(), 0);
+    EXPECT_EQ(property<int>("CodePage"), 77);
+}
+
+TEST_F(Params, ChangeTheLanguageAtOnce) {
+    openPage("13. Язык");
+    person.chooses("Language:", "English");
+    EXPECT_EQ(person.readsMessage(), "Restart application to apply language changes");
+    person.clicks("Отмена");
+    EXPECT_EQ(closed(), 0);
+    EXPECT_EQ(ReadLanguage(), "EN");
 }
 
 }  // namespace

@@ -26,12 +26,6 @@ constexpr std::chrono::seconds patience{20};
 
 [[noreturn]] void fail(const std::string& what) { throw std::runtime_error(what); }
 
-// The text that a person connects with a control.
-std::string nameOf(QWidget& widget) {
-    const auto* reader = QAccessible::queryAccessibleInterface(&widget);
-    return reader ? fromQt(reader->text(QAccessible::Name)) : std::string();
-}
-
 void check(QWidget& widget, const std::string& text) {
     if (!widget.isVisible()) fail("\"" + text + "\" is hidden");
     if (!widget.isEnabled()) fail("\"" + text + "\" is off");
@@ -41,6 +35,14 @@ void check(QWidget& widget, const std::string& text) {
 }
 
 }  // namespace
+
+std::string nameOf(const QWidget& widget) {
+    if (!widget.accessibleName().isEmpty()) return fromQt(widget.accessibleName());
+    // Of a list this is the chosen item, with the label beside it as a relation.
+    auto* reader = QAccessible::queryAccessibleInterface(const_cast<QWidget*>(&widget));
+    if (!reader || qobject_cast<const QComboBox*>(&widget)) return "";
+    return fromQt(reader->text(QAccessible::Name));
+}
 
 void Person::there(const std::function<void()>& action) {
     auto done = std::make_shared<std::promise<void>>();

@@ -11,6 +11,8 @@
 
 class QWidget;
 
+std::string nameOf(const QWidget& widget);  // the text that a person connects with a control
+
 class Person {
   public:
     // Waits until a window with this title stands in front.

@@ -54,9 +54,10 @@ bool isRussian(const QString& text) {
 }
 
 std::string textOf(const QWidget& widget) {
-    if (const auto* label = qobject_cast<const QLabel*>(&widget)) return fromQt(label->text());
-    auto* reader = QAccessible::queryAccessibleInterface(const_cast<QWidget*>(&widget));
-    return reader ? fromQt(reader->text(QAccessible::Name)) : "";
+    if (const auto* box = qobject_cast<const QComboBox*>(&widget))
+        return nameOf(widget) + " " + fromQt(box->currentText());
+    const auto* label = qobject_cast<const QLabel*>(&widget);
+    return label ? fromQt(label->text()) : nameOf(widget);
 }
 
 class Pictures : public WindowHost {
@@ -71,7 +72,7 @@ class Pictures : public WindowHost {
             if (!widget->isVisible() || widget->objectName().startsWith("qt_")) continue;
             const std::string text = textOf(*widget);
             EXPECT_FALSE(isCutOff(*widget)) << name << ": " << text << " is cut off";
-            EXPECT_FALSE(needsName(*widget) && text.empty())
+            EXPECT_FALSE(needsName(*widget) && nameOf(*widget).empty())
                 << name << ": " << fromQt(widget->objectName()) << " has no name";
             EXPECT_FALSE(GetLanguage() == "EN" && isRussian(toQt(text))) << name << ": " << text;
         }

@@ -82,7 +82,9 @@ void Page::work(const std::function<void()>& job) { window_.work(job); }
 void Page::setNote(QWidget* note, std::string_view text) {
     static_cast<QLabel*>(note)->setText(toQt(text));
 }
-void Page::showMessage(std::string_view text) { window_.showMessage(text); }
+void Page::showMessage(std::string_view text, std::string_view title) {
+    window_.showMessage(text, title);
+}
 
 // Properties of the driver travel as one message.
 void Page::load() {

@@ -54,7 +54,7 @@ class Page {
     Driver& driver();
     void work(const std::function<void()>& job);  // see Window
     void setNote(QWidget* note, std::string_view text);
-    void showMessage(std::string_view text);
+    void showMessage(std::string_view text, std::string_view title = {});
 
     // What windows use. Storing begins when check() has passed on every page.
     void load();

@@ -6,7 +6,7 @@
 #include <QRadioButton>
 #include <QSpinBox>
 
-#include "dialogs/frame/Controls.h"
+#include "dialogs/frame/Window.h"
 #include "foundation/Format.h"
 #include "foundation/Text.h"
 #include "foundation/Texts.h"
@@ -177,6 +177,10 @@ class RadioSetting final : public Setting {
 };
 
 }  // namespace
+
+void Setting::changed() {
+    for (const auto& handler : handlers_) guarded(widget(), handler);
+}
 
 Setting& Setting::onlyWith(Setting& box) {
     const auto follow = [this, &box] {

@@ -136,9 +136,7 @@ class Setting {
     std::string_view caption() const { return caption_; }  // to stand beside the control
 
   protected:
-    void changed() {
-        for (const auto& handler : handlers_) handler();
-    }
+    void changed();
 
     std::vector<QWidget*> widgets_;
     std::string_view caption_;

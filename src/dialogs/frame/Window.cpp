@@ -21,13 +21,22 @@ constexpr std::chrono::milliseconds unnoticed{50};
 
 std::atomic<int> busyWindows = 0;
 
-void showBox(QWidget* owner, QMessageBox::Icon icon, std::string_view text) {
-    QMessageBox box(icon, translated(text::Product), toQt(text), QMessageBox::Ok, owner);
+void showBox(QWidget* owner, QMessageBox::Icon icon, std::string_view text,
+             std::string_view title = {}) {
+    QMessageBox box(icon, translated(title.empty() ? text::Product : title), toQt(text),
+                    QMessageBox::Ok, owner);
     box.setTextFormat(Qt::PlainText);
     box.exec();
 }
 
 }  // namespace
+
+void guarded(QWidget* control, const std::function<void()>& handler) try {
+    handler();
+} catch (const std::exception& error) {
+    Logger().Write(LogLevel::Error, error.what());
+    showBox(control->window(), QMessageBox::Critical, error.what());
+}
 
 Window::Window(Driver& driver, std::string_view title, QWidget* owner)
     : QDialog(owner), driver_(driver) {
@@ -67,15 +76,10 @@ Button* Window::newButton(const char* name, std::string_view caption,
     return button;
 }
 
-void Window::guard(const std::function<void()>& handler) try {
-    handler();
-} catch (const std::exception& error) {
-    Logger().Write(LogLevel::Error, error.what());
-    showError(error.what());
-}
-
 void Window::showError(std::string_view text) { showBox(this, QMessageBox::Critical, text); }
-void Window::showMessage(std::string_view text) { showBox(this, QMessageBox::Information, text); }
+void Window::showMessage(std::string_view text, std::string_view title) {
+    showBox(this, QMessageBox::Information, text, title);
+}
 
 bool Window::run() {
     fitToScreen();

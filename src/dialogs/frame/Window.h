@@ -13,6 +13,9 @@ class QBoxLayout;
 
 namespace talvex {
 
+// Runs a handler, which may throw: the person reads why, over the control's window.
+void guarded(QWidget* control, const std::function<void()>& handler);
+
 class Window : public QDialog {
   public:
     Window(Driver& driver, std::string_view title, QWidget* owner = nullptr);
@@ -25,10 +28,10 @@ class Window : public QDialog {
 
     // A button whose handler may throw: the person reads why.
     Button* newButton(const char* name, std::string_view caption, std::function<void()> handler);
-    void guard(const std::function<void()>& handler);
+    void guard(const std::function<void()>& handler) { guarded(this, handler); }
 
     void showError(std::string_view text);
-    void showMessage(std::string_view text);
+    void showMessage(std::string_view text, std::string_view title = {});
 
     // Opens the window and returns when it is closed; true when "OK" closed it.
     bool run();
