@@ -4,6 +4,7 @@
 
 #include "maintenance/firmware/FWUpdater.h"
 #include "plugins/Plugins.h"
+#include "plugins/receipt_copy/ReceiptCopies.h"
 #include "plugins/sbp/Sbp.h"
 
 namespace talvex {
@@ -28,7 +29,8 @@ class Busy {
 TVXTalvex::TVXTalvex()
     : TActiveXControl1C(Class),
       cashControl_(AddPlugins(driver_)),
-      sbp_(std::make_unique<TSbp>(driver_)) {
+      sbp_(std::make_unique<TSbp>(driver_)),
+      copies_(std::make_unique<TReceiptCopies>(driver_)) {
     logger_.Debug("Initialize");
     driver_.SetFirmwareUpdate(std::make_unique<TFWUpdater>());
     driver_.LoadParams();

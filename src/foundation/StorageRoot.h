@@ -9,6 +9,7 @@
 #include <string>
 #include <string_view>
 
+#include "platform/Files.h"
 #include "platform/SettingsStore.h"
 
 namespace talvex {
@@ -23,6 +24,10 @@ void SetStorageType(int value);  // throws, and changes nothing, when the file c
 constexpr SettingsRoot GetRegRootKey(int storageType) {
     return storageType == 0 ? SettingsRoot::Machine : SettingsRoot::User;
 }
+
+// Files that belong to the settings lie beside them, for the same accounts.
+Path settingsFolder();
+Access settingsAccess();
 
 int LoadStorageType();  // from the file; what is wrong with it is logged and gives 1
 void SaveStorageType(int value);
