@@ -22,7 +22,7 @@ struct Row {
 // Name the function to build a window in.
 constexpr Row windows[] = {
     {"Properties", ShowPropertyPage}, {"Tables", nullptr},        {"AdditionalParams", ShowParams},
-    {"About", ShowAbout},      {"Devices", nullptr},       {"ExchangeParams", nullptr},
+    {"About", ShowAbout},      {"Devices", ShowDevicesDlg},       {"ExchangeParams", ShowExchangeParams},
     {"FindDevice", nullptr}, {"FindDeviceTCP", nullptr}, {"Service", nullptr},
 };
 
