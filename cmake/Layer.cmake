@@ -1,6 +1,6 @@
 # The layers, the lowest first. A file includes only its own and those before it.
 set(TALVEX_LAYERS platform foundation link fiscaldata commands plugins maintenance
-    automation onec)
+    automation onec dialogs)
 
 function(check_includes name)
   list(FIND TALVEX_LAYERS ${name} place)

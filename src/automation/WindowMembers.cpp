@@ -20,7 +20,7 @@ HRESULT TVXTalvex::callWindow(const char* name, int (TVXTalvex::*method)(), LONG
 
 int TVXTalvex::show(DriverWindow window) try {
     if (!driverWindows) RaiseError(result::NotSupported, GetRes(text::NoDialogs));
-    driverWindows->Show(window, *this);
+    driverWindows->Show(window, *this, driver_.CallLock());
     const std::lock_guard guard(driver_.CallLock());
     return driver_.ClearResult();
 } catch (const std::exception& error) {

@@ -20,9 +20,12 @@ inline constexpr std::string_view InvalidPropertyLength =
     "Неверное значение свойства %s. Допустимая длина: %d..%d";
 inline constexpr std::string_view InvalidFieldValue = "Неверное значение поля";
 inline constexpr std::string_view AllowedValues = "Допустимые значения";
+inline constexpr std::string_view NotAnInteger = "'%s' is not a valid integer value";
 inline constexpr std::string_view NotSupported = "Не поддерживается в данной версии драйвера";
 inline constexpr std::string_view NoDialogs =
     "Окно не может быть показано: программа окон драйвера не установлена";
+inline constexpr std::string_view NoScreen = "Окно не может быть показано: экран недоступен";
+inline constexpr std::string_view WindowLost = "Окно драйвера закрылось из-за ошибки";
 inline constexpr std::string_view RemoteFailure = "Ошибка подключения";
 inline constexpr std::string_view ResetFailed = "Не удалось сбросить ККМ";
 inline constexpr std::string_view ItemIsInReceipt = "Товар уже в чеке. %s";

@@ -1,6 +1,7 @@
 // The entry points of the library: all that a program sees of it without creating an object.
 
 #include "automation/VXTalvex.h"
+#include "automation/WindowProgram.h"
 #include "onec/Objects.h"
 #include "platform/ClassServer.h"
 #include "platform/Files.h"
@@ -16,7 +17,10 @@ constexpr ServedClass classes[] = {
 };
 
 const ClassServer& server() {
-    static const auto& instance = *new ClassServer("Addin", fileOfAddress(&classes), classes);
+    static const auto& instance = *[] {
+        driverWindows = new WindowProgram;
+        return new ClassServer("Addin", fileOfAddress(&classes), classes);
+    }();
     return instance;
 }
 

@@ -12,6 +12,7 @@
 #include <cerrno>
 #include <limits>
 #include <system_error>
+#include <thread>
 
 #include "platform/Descriptor.h"
 
@@ -38,18 +39,14 @@ struct Pipe {
 // them, whatever the host has done with its own.
 class Preparation {
   public:
-    Preparation(const Pipe& output, const Pipe& errors) {
-        posix_spawn_file_actions_init(&files_);
+    Preparation(const Pipe& output, const Pipe& errors) : Preparation() {
         posix_spawn_file_actions_addopen(&files_, STDIN_FILENO, "/dev/null", O_RDONLY, 0);
         posix_spawn_file_actions_adddup2(&files_, output.writing.get(), STDOUT_FILENO);
         posix_spawn_file_actions_adddup2(&files_, errors.writing.get(), STDERR_FILENO);
-        sigset_t none, all;
-        sigemptyset(&none);
-        sigfillset(&all);
-        posix_spawnattr_init(&attributes_);
-        posix_spawnattr_setsigmask(&attributes_, &none);
-        posix_spawnattr_setsigdefault(&attributes_, &all);
-        posix_spawnattr_setflags(&attributes_, POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF);
+    }
+    explicit Preparation(const MessageSocket& line) : Preparation() {
+        posix_spawn_file_actions_adddup2(&files_, line.descriptor(), STDIN_FILENO);
+        posix_spawn_file_actions_addopen(&files_, STDOUT_FILENO, "/dev/null", O_WRONLY, 0);
     }
     ~Preparation() {
         posix_spawnattr_destroy(&attributes_);
@@ -73,6 +70,17 @@ class Preparation {
     }
 
   private:
+    Preparation() {
+        posix_spawn_file_actions_init(&files_);
+        sigset_t none, all;
+        sigemptyset(&none);
+        sigfillset(&all);
+        posix_spawnattr_init(&attributes_);
+        posix_spawnattr_setsigmask(&attributes_, &none);
+        posix_spawnattr_setsigdefault(&attributes_, &all);
+        posix_spawnattr_setflags(&attributes_, POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF);
+    }
+
     static std::vector<char*> pointers(const std::vector<std::string>& texts) {
         std::vector<char*> list;
         for (const std::string& text : texts) list.push_back(const_cast<char*>(text.c_str()));
@@ -123,6 +131,21 @@ ProgramResult runProgram(const std::vector<std::string>& words, const ProgramRul
     }
     result.exitCode = WIFEXITED(status) ? WEXITSTATUS(status) : 128 + WTERMSIG(status);
     return result;
+}
+
+RunningProgram::RunningProgram(const std::vector<std::string>& words, const MessageSocket& line)
+    : process_(Preparation(line).start(words, {})) {}
+
+RunningProgram::~RunningProgram() {
+    // It ends by itself when the line does. One that hangs meanwhile has nothing left to say.
+    const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(2);
+    int result = 0;
+    while ((result = waitpid(process_, nullptr, WNOHANG)) == 0 &&
+           std::chrono::steady_clock::now() < limit)
+        std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    if (result != 0) return;
+    kill(process_, SIGKILL);
+    waitpid(process_, nullptr, 0);
 }
 
 Path hostProgram() { return std::filesystem::read_symlink("/proc/self/exe"); }

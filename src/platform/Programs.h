@@ -1,4 +1,4 @@
-// Runs another program and waits for it. And which program this is.
+// Runs another program and waits for it, or keeps it beside this one. And which program this is.
 #pragma once
 
 #include <chrono>
@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "platform/Files.h"
+#include "platform/MessageSocket.h"
 
 namespace talvex {
 
@@ -25,6 +26,21 @@ struct ProgramRules {
 // The first word is the program, looked for on the path; no shell sees the words. One that cannot
 // be started is a std::system_error.
 ProgramResult runProgram(const std::vector<std::string>& words, const ProgramRules& rules = {});
+
+// A program that runs beside this one and talks to it over a line. Killed, if need be, and forgotten
+// with this object.
+class RunningProgram {
+  public:
+    // The first word is the program's file. It finds its end of the line as its standard input,
+    // and no standard output.
+    RunningProgram(const std::vector<std::string>& words, const MessageSocket& line);
+    ~RunningProgram();
+    RunningProgram(const RunningProgram&) = delete;
+    RunningProgram& operator=(const RunningProgram&) = delete;
+
+  private:
+    int process_;
+};
 
 Path hostProgram();  // the file that this process was started from
 

@@ -18,7 +18,7 @@ class Windows : public Host, public IDriverWindows {
     }
     ~Windows() override { driverWindows = nullptr; }
 
-    void Show(DriverWindow window, ITalvex49& object) override {
+    void Show(DriverWindow window, ITalvex49& object, FairLock& /*callLock*/) override {
         shown.push_back(window);
         // The window's calls come from another process, so on a thread of their own.
         std::jthread([&] {
@@ -52,11 +52,6 @@ TEST_F(Windows, WorkWithTheObjectWhileTheyStand) {
     EXPECT_EQ(resultText(), "the window program has ended");
     driver->Get_OFDExchangeSuspended(&suspended);
     EXPECT_EQ(suspended, VARIANT_FALSE);
-}
-
-TEST_F(Host, IsToldThatThereAreNoWindows) {
-    EXPECT_EQ(call(&ITalvex::ShowProperties), -12);
-    EXPECT_EQ(resultText(), "Окно не может быть показано: программа окон драйвера не установлена");
 }
 
 }  // namespace

@@ -1,0 +1,171 @@
+#include "dialogs/frame/Page.h"
+
+#include <QGridLayout>
+#include <QHBoxLayout>
+#include <algorithm>
+
+#include "dialogs/frame/Window.h"
+
+namespace talvex {
+
+Page::Page(Window& window, const std::function<void(Page&)>& build)
+    : window_(window), widget_(new QWidget(&window)) {
+    build(*this);
+    layOut();
+}
+
+// The controls may live on in the window; what they would tell is gone.
+Page::~Page() { delete widget_; }
+
+Setting& Page::addSetting(std::unique_ptr<Setting> setting) {
+    settings_.push_back(std::move(setting));
+    for (QWidget* widget : settings_.back()->widgets()) addRow(widget);
+    return *settings_.back();
+}
+
+QWidget* Page::addNote(const char* name, std::string_view text) {
+    QLabel* note = newLabel(text);
+    note->setObjectName(name);
+    note->setHidden(text.empty());
+    addRow(note);
+    return note;
+}
+
+QWidget* Page::addButton(const char* name, std::string_view caption, std::function<void()> handler,
+                         std::string_view hint) {
+    Button* button = window_.newButton(name, caption, std::move(handler));
+    if (!hint.empty()) {
+        button->setToolTip(translated(hint));
+        button->setAccessibleName(translated(hint));
+    }
+    addRow(button);
+    return button;
+}
+
+void Page::addRow(QWidget* widget) {
+    widget->setParent(widget_);
+    rows_.push_back({widget});
+}
+
+void Page::arrange(std::vector<std::vector<QWidget*>> rows) { rows_ = std::move(rows); }
+
+const Setting* Page::settingOf(const QWidget* widget) const {
+    const auto found = std::find_if(settings_.begin(), settings_.end(),
+                                    [&](const auto& it) { return it->widget() == widget; });
+    return found == settings_.end() ? nullptr : found->get();
+}
+
+void Page::layOut() {
+    auto* grid = new QGridLayout(widget_);
+    grid->setColumnStretch(0, 1);
+    int line = 0;
+    for (std::vector<QWidget*> row : rows_) {
+        const Setting* setting = settingOf(row.front());
+        if (setting && !setting->caption().empty()) {
+            QLabel* label = newLabel(setting->caption());
+            label->setBuddy(row.front());
+            if (setting->isWide()) {
+                grid->addWidget(label, line++, 0, 1, 2);
+            } else {
+                row.insert(row.begin(), label);
+            }
+        }
+        if (setting && !setting->unit().empty()) row.push_back(newLabel(setting->unit()));
+        if (row.size() == 1) {
+            const bool isButton = qobject_cast<QPushButton*>(row.front());
+            grid->addWidget(row.front(), line++, 0, 1, 2,
+                            isButton ? Qt::AlignLeft : Qt::Alignment());
+            continue;
+        }
+        grid->addWidget(row.front(), line, 0);
+        auto* fields = new QHBoxLayout;
+        fields->addWidget(row[1], 1);
+        for (std::size_t i = 2; i < row.size(); ++i) fields->addWidget(row[i]);
+        grid->addLayout(fields, line++, 1);
+    }
+    grid->setRowStretch(line, 1);
+}
+
+void Page::keepIn(std::function<void()> read, std::function<void()> write) {
+    read_ = std::move(read);
+    write_ = std::move(write);
+}
+
+void Page::onChange(const std::function<void()>& handler) {
+    for (const auto& setting : settings_) setting->onChange(handler);
+}
+
+Driver& Page::driver() { return window_.driver(); }
+void Page::work(const std::function<void()>& job) { window_.work(job); }
+void Page::setNote(QWidget* note, std::string_view text) {
+    static_cast<QLabel*>(note)->setText(toQt(text));
+    note->setHidden(text.empty());
+}
+void Page::showMessage(std::string_view text, std::string_view title) {
+    window_.showMessage(text, title);
+}
+
+// Properties of the driver travel as one message.
+void Page::load() {
+    std::vector<std::optional<Variant>> values(settings_.size());
+    work([&] {
+        if (read_) read_();
+        ObjectCalls calls;
+        for (const auto& setting : settings_)
+            if (!setting->place().property.empty()) calls.push_back(Get(setting->place().property));
+        const ObjectAnswer answer = calls.empty() ? ObjectAnswer() : driver().Run(calls);
+        auto property = answer.values.begin();
+        for (std::size_t i = 0; i < settings_.size(); ++i) {
+            const Place& place = settings_[i]->place();
+            if (!place.property.empty()) values[i] = *property++;
+            if (place.read) values[i] = place.read();
+        }
+    });
+    for (std::size_t i = 0; i < settings_.size(); ++i)
+        if (values[i]) settings_[i]->show(*values[i]);
+    if (onLoad_) onLoad_();
+}
+
+void Page::check() try {
+    for (const auto& setting : settings_) setting->value();
+} catch (const WrongInput& input) {
+    input.setting->widget()->setFocus();
+    if (auto* edit = qobject_cast<QLineEdit*>(input.setting->widget())) edit->selectAll();
+    throw;
+}
+
+void Page::store() {
+    std::vector<std::optional<Variant>> values;
+    for (const auto& setting : settings_) values.push_back(setting->value());
+    work([&] {
+        ObjectCalls calls;
+        for (std::size_t i = 0; i < settings_.size(); ++i) {
+            const Place& place = settings_[i]->place();
+            if (!values[i]) continue;
+            if (!place.property.empty())
+                calls.push_back({ObjectCall::Kind::Set, place.property, *values[i]});
+            if (!place.write) continue;
+            driver().Run(std::exchange(calls, {}));
+            place.write(*values[i]);
+        }
+        driver().Run(calls);
+        if (write_) write_();
+    });
+}
+
+void Page::setFieldWidth(int characters) {
+    auto* grid = static_cast<QGridLayout*>(widget_->layout());
+    grid->setColumnMinimumWidth(1, characters * widget_->fontMetrics().averageCharWidth());
+}
+
+bool Page::hasDefaults() const {
+    return std::any_of(settings_.begin(), settings_.end(),
+                       [](const auto& it) { return it->standard().has_value(); });
+}
+
+void Page::setDefaults() {
+    for (const auto& setting : settings_)
+        if (setting->standard()) setting->show(*setting->standard());
+}
+
+}  // namespace talvex

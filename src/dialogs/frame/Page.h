@@ -1,0 +1,90 @@
+// A page of settings, as a window shows it. A page is a function that says what stands on it, in
+// the order in which it is stored, and whose buttons do what; the rest is the same for all pages.
+// See dialogs/options for short ones. Lives on the window's thread.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "dialogs/frame/Driver.h"
+#include "dialogs/frame/Setting.h"
+
+class QWidget;
+
+namespace talvex {
+
+class Page;
+class Window;
+using PageBuilder = void (*)(Page&);
+
+class Page {
+  public:
+    Page(Window& window, const std::function<void(Page&)>& build);
+    ~Page();
+    Page(const Page&) = delete;
+    Page& operator=(const Page&) = delete;
+
+    // What a builder says. A control is found by its name, everything else by the setting.
+    template <class Description>
+    Setting& add(const Description& description) {
+        return addSetting(newSetting(description));
+    }
+    QWidget* addNote(const char* name, std::string_view text);
+    QWidget* addButton(const char* name, std::string_view caption, std::function<void()> handler,
+                       std::string_view hint = {});
+
+    // Rows from top to bottom, for a page where that is not the order of its description. What
+    // follows the first in a row stands beside it.
+    void arrange(std::vector<std::vector<QWidget*>> rows);
+
+    // A settings object of the page's own, which lives as long as the page. Its functions run
+    // beside the window's thread, before the fields are loaded and after they are stored.
+    template <class Settings>
+    Settings& own() {
+        auto object = std::make_shared<Settings>();
+        owned_.push_back(object);
+        return *object;
+    }
+    void keepIn(std::function<void()> read, std::function<void()> write);
+
+    // What there is to do once the controls show what was loaded.
+    void onLoad(std::function<void()> handler) { onLoad_ = std::move(handler); }
+    void onChange(const std::function<void()>& handler);  // of any setting
+
+    // What handlers use.
+    Window& window() { return window_; }
+    Driver& driver();
+    void work(const std::function<void()>& job);  // see Window
+    void setNote(QWidget* note, std::string_view text);
+    void showMessage(std::string_view text, std::string_view title = {});
+
+    // What windows use. Storing begins when check() has passed on every page.
+    void load();
+    void check();  // puts the focus on a wrong entry and throws WrongInput
+    void store();
+    bool hasDefaults() const;
+    void setDefaults();  // in the controls: "OK" stores them
+    QWidget* widget() const { return widget_; }
+    void setFieldWidth(int characters);  // so that pages above each other have straight edges
+
+    // After an action that changed many settings at once. Windows with several pages set it.
+    std::function<void()> reloadAll = [this] { load(); };
+
+  private:
+    Setting& addSetting(std::unique_ptr<Setting> setting);
+    void addRow(QWidget* widget);
+    const Setting* settingOf(const QWidget* widget) const;
+    void layOut();
+
+    Window& window_;
+    QWidget* widget_;
+    std::vector<std::unique_ptr<Setting>> settings_;
+    std::vector<std::shared_ptr<void>> owned_;
+    std::vector<std::vector<QWidget*>> rows_;
+    std::function<void()> read_, write_, onLoad_;
+};
+
+}  // namespace talvex

@@ -1,0 +1,40 @@
+// Where a window shows one of its pages at a time. It is as large as the largest needs, scrolls
+// where the screen is smaller, and loads, checks and stores them together.
+#pragma once
+
+#include <QScrollArea>
+#include <QStackedWidget>
+#include <memory>
+#include <vector>
+
+#include "dialogs/frame/Page.h"
+
+namespace talvex {
+
+class PageArea final : public QScrollArea {
+  public:
+    explicit PageArea(Window& window);
+
+    Page& add(const std::function<void(Page&)>& build);
+    int count() const { return static_cast<int>(pages_.size()); }
+    Page* shown() const;  // null when none is
+    int shownIndex() const { return index_; }
+    void show(int index);  // outside the list: no page
+
+    void load();
+    void check();  // brings the page with the wrong entry to the front, then throws
+    void store();
+
+    // Tells that another page came to the front.
+    std::function<void(int)> onShow = [](int) {};
+
+    QSize sizeHint() const override;
+
+  private:
+    Window& window_;
+    QStackedWidget* stack_;
+    std::vector<std::unique_ptr<Page>> pages_;
+    int index_ = -1;
+};
+
+}  // namespace talvex

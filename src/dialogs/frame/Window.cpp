@@ -1,0 +1,127 @@
+#include "dialogs/frame/Window.h"
+
+#include <QCloseEvent>
+#include <QEventLoop>
+#include <QGuiApplication>
+#include <QMessageBox>
+#include <QPointer>
+#include <QScreen>
+#include <QWindow>
+#include <atomic>
+#include <future>
+#include <thread>
+
+#include "foundation/Log.h"
+#include "foundation/Texts.h"
+
+namespace talvex {
+
+namespace {
+
+// Shorter work is over before a person could see the controls go off and on.
+constexpr std::chrono::milliseconds unnoticed{50};
+
+std::atomic<int> busyWindows = 0;
+
+void showBox(QWidget* owner, QMessageBox::Icon icon, std::string_view text,
+             std::string_view title = {}) {
+    QMessageBox box(icon, translated(title.empty() ? text::Product : title), toQt(text),
+                    QMessageBox::Ok, owner);
+    box.setTextFormat(Qt::PlainText);
+    box.exec();
+}
+
+}  // namespace
+
+void guarded(QWidget* control, const std::function<void()>& handler) try {
+    handler();
+} catch (const std::exception& error) {
+    Logger().Write(LogLevel::Error, error.what());
+    showBox(control->window(), QMessageBox::Critical, error.what());
+}
+
+Window::Window(Driver& driver, std::string_view title, QWidget* owner)
+    : QDialog(owner), driver_(driver) {
+    setWindowTitle(translated(title));
+}
+
+void Window::work(const std::function<void()>& job) {
+    std::packaged_task<void()> task(job);
+    std::future<void> done = task.get_future();
+    QEventLoop loop;
+    {
+        const std::jthread thread([&] {
+            task();
+            QMetaObject::invokeMethod(&loop, &QEventLoop::quit, Qt::QueuedConnection);
+        });
+        if (done.wait_for(unnoticed) != std::future_status::ready) {
+            const QPointer<QWidget> focused = focusWidget();
+            ++busyWindows;
+            isBusy_ = true;
+            setEnabled(false);
+            // A window that shows how far the work is can still stop it.
+            for (auto* dialog : findChildren<QDialog*>(QString(), Qt::FindDirectChildrenOnly))
+                dialog->setEnabled(true);
+            loop.exec();
+            setEnabled(true);
+            isBusy_ = false;
+            --busyWindows;
+            if (focused && focused->isEnabled()) focused->setFocus();
+        }
+    }
+    done.get();
+}
+
+Button* Window::newButton(const char* name, std::string_view caption,
+                          std::function<void()> handler) {
+    auto* button = new Button(caption);
+    button->setObjectName(name);
+    connect(button, &QPushButton::clicked, this,
+            [this, handler = std::move(handler)] { guard(handler); });
+    return button;
+}
+
+void Window::showError(std::string_view text) { showBox(this, QMessageBox::Critical, text); }
+void Window::showMessage(std::string_view text, std::string_view title) {
+    showBox(this, QMessageBox::Information, text, title);
+}
+
+bool Window::run() {
+    fitToScreen();
+    if (!parentWidget()) belongToHost();
+    return exec() == Accepted;
+}
+
+bool Window::isAnyBusy() { return busyWindows > 0; }
+
+void Window::closeEvent(QCloseEvent* event) {
+    if (isBusy_) {
+        event->ignore();
+    } else {
+        QDialog::closeEvent(event);
+    }
+}
+
+void Window::reject() {
+    if (!isBusy_) QDialog::reject();
+}
+
+// The host's window, which this one then stays above. With a number that names no window, or under
+// another window system than X11, it merely has no owner.
+void Window::belongToHost() {
+    if (QGuiApplication::platformName() != "xcb") return;
+    const int number = driver_.Get<int>("ParentWnd");
+    QWindow* const owner = number > 0 ? QWindow::fromWinId(number) : nullptr;
+    if (!owner) return;
+    winId();  // makes the window known to the system, which an owner needs
+    connect(this, &QObject::destroyed, owner, &QObject::deleteLater);
+    windowHandle()->setTransientParent(owner);
+}
+
+// The frame around the window needs room too.
+void Window::fitToScreen() {
+    const QSize room = screen()->availableSize() - QSize(16, 48);
+    resize(sizeHint().boundedTo(room));
+}
+
+}  // namespace talvex

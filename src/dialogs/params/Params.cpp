@@ -1,0 +1,101 @@
+// The driver's settings dialog: a numbered list of pages on the left, the chosen one on the right.
+
+#include <QGridLayout>
+#include <QListWidget>
+
+#include "dialogs/frame/PageArea.h"
+#include "dialogs/frame/Window.h"
+#include "dialogs/params/ParamPages.h"
+#include "foundation/Format.h"
+#include "foundation/Texts.h"
+
+namespace talvex {
+
+namespace {
+
+class TfmParams final : public Window {
+  public:
+    TfmParams(Driver& driver, QWidget* owner);
+
+  private:
+    int rowOf(int number) const;
+    void choose(int row);
+    void store();
+
+    QListWidget* list_ = new QListWidget;
+    PageArea* pages_ = new PageArea(*this);
+    Button* defaults_;
+    std::vector<int> numbers_;  // of the pages that are built
+};
+
+TfmParams::TfmParams(Driver& driver, QWidget* owner)
+    : Window(driver, "Дополнительные параметры", owner) {
+    list_->setObjectName("ListBox");
+    list_->setAccessibleName(windowTitle());
+    for (const ParamPage& page : paramPages()) {
+        if (!page.build) continue;
+        list_->addItem(toQt(Format("%.2d. %s", page.number, GetRes(page.caption))));
+        numbers_.push_back(page.number);
+        pages_->add(page.build);
+    }
+    list_->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    list_->setFixedWidth(list_->sizeHintForColumn(0) + 2 * list_->frameWidth() + 24);
+
+    defaults_ =
+        newButton("btnSetDefault", "По умолчанию", [this] { pages_->shown()->setDefaults(); });
+    Button* const ok = newButton("btnOK", "OK", [this] { store(); });
+    ok->setDefault(true);
+    auto* buttons = new QHBoxLayout;
+    buttons->addWidget(defaults_);
+    buttons->addStretch();
+    buttons->addWidget(ok);
+    buttons->addWidget(newButton("btnCancel", "Отмена", [this] { reject(); }));
+    auto* grid = new QGridLayout(this);
+    grid->addWidget(list_, 0, 0);
+    grid->addWidget(pages_, 0, 1);
+    grid->addLayout(buttons, 1, 0, 1, 2);
+    grid->setColumnStretch(1, 1);
+
+    pages_->onShow = [this](int row) {
+        const QSignalBlocker quiet(list_);
+        list_->setCurrentRow(row);
+        Page* const page = pages_->shown();
+        defaults_->setEnabled(page && page->hasDefaults());
+    };
+    pages_->load();
+    guard([&] { pages_->show(rowOf(this->driver().Get<int>("ParamsPageIndex") + 1)); });
+    connect(list_, &QListWidget::currentRowChanged, this,
+            [this](int row) { guard([&] { choose(row); }); });
+}
+
+int TfmParams::rowOf(int number) const {
+    const auto found = std::find(numbers_.begin(), numbers_.end(), number);
+    return found == numbers_.end() ? -1 : static_cast<int>(found - numbers_.begin());
+}
+
+// The next dialog opens on the same page.
+void TfmParams::choose(int row) {
+    pages_->show(row);
+    if (row >= 0) driver().Set("ParamsPageIndex", numbers_[row] - 1);
+}
+
+// Nothing is written while any page has a wrong entry. What could not be saved leaves the storage
+// place as it was, or the next start would look into an empty one.
+void TfmParams::store() {
+    pages_->check();
+    const int place = driver().Get<int>("SaveSettingsType");
+    try {
+        pages_->store();
+        work([this] { driver().Do({Call("SaveParams")}); });
+    } catch (const std::exception&) {
+        driver().Set("SaveSettingsType", place);
+        throw;
+    }
+    accept();
+}
+
+}  // namespace
+
+void ShowParams(Driver& driver, QWidget* owner) { TfmParams(driver, owner).run(); }
+
+}  // namespace talvex
