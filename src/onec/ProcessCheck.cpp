@@ -24,30 +24,32 @@ struct EndOfSession {
     ~EndOfSession() { device.FSessionRegOpened = false; }
 };
 
-// All sales as the register takes them: a position of the older standard may be two lines.
+// All sales as the register takes them: in whole kopecks, and a position of the older standard may
+// be two lines.
 void SplitLines(TPositions1C& receipt) {
     std::vector<TPosition1C> items;
     for (TPosition1C& position : receipt.Items) {
-        if (const auto* line = std::get_if<TFiscalString>(&position)) {
-            for (TFiscalString22& part : RegisterLines(*line)) items.emplace_back(std::move(part));
-        } else {
-            items.push_back(std::move(position));
+        if (const auto* older = std::get_if<TFiscalString>(&position)) {
+            for (TFiscalString22& line : RegisterLines(*older)) items.emplace_back(std::move(line));
+            continue;
         }
+        if (auto* line = std::get_if<TFiscalString22>(&position))
+            line->SumWithDiscount = static_cast<double>(Round2(line->SumWithDiscount * 100)) / 100;
+        items.push_back(std::move(position));
     }
     receipt.Items = std::move(items);
 }
 
 // Nothing when a text changes it, which then is a discount or a charge.
 std::optional<Currency> TotalOf(const TPositions1C& receipt) {
-    constexpr int kopeck = 100;  // units of money
-    std::int64_t kopecks = 0;
+    Currency total;
     for (const TPosition1C& position : receipt.Items) {
         if (const auto* line = std::get_if<TFiscalString22>(&position))
-            kopecks += Round2(line->SumWithDiscount * 100);
+            total.units += DoubleToCurrency(line->SumWithDiscount).units;
         const auto* text = std::get_if<TNonFiscalString>(&position);
         if (text && text->Text.starts_with('&')) return std::nullopt;
     }
-    return Currency{kopecks * kopeck};
+    return total;
 }
 
 void SendCustomer(TDevice1C& device, const TPositions1C& receipt) {

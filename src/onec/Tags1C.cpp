@@ -71,7 +71,8 @@ void describe(TDevice1C& device, const Tag1C& tag) {
                               driver.set(&I::Set_TagValueDateTime, date.value);
                           },
                           [&](const Tag1C::Members& members) {
-                              BeginSTLV(device, tag.number);
+                              driver.set(&I::Set_TagNumber, tag.number);
+                              device.Do(&I::FNBeginSTLVTag);
                               addMembers(device, members);
                           }},
                tag.value);
@@ -93,10 +94,12 @@ void SendTags(TDevice1C& device, TagOf of, const Tag1C::Members& tags) {
     for (const Tag1C& tag : tags) {
         if (!hasContent(tag)) continue;
         describe(device, tag);
-        if (std::holds_alternative<Tag1C::Members>(tag.value)) {
-            SendSTLV(device, of, tag.number);
-        } else {
+        if (!std::holds_alternative<Tag1C::Members>(tag.value)) {
             send(device, of, prefix(of, tag.number));
+        } else if (of == TagOf::Operation) {
+            device.Do(&ITalvex49::FNSendSTLVTagOperation, prefix(of, tag.number));
+        } else {
+            device.Do(&ITalvex49::FNSendSTLVTag, prefix(of, tag.number));
         }
     }
 }
@@ -114,44 +117,19 @@ Tag1C AgentTag(int number, const std::string& sign) {
     return {number, static_cast<std::uint8_t>(1 << (*bit & 7))};
 }
 
+void SendStrTag(TDevice1C& device, int tag, std::string_view value) {
+    SendTags(device, TagOf::Document, {{tag, std::string(value)}});
+}
+
 void SendStrTag(TDevice1C& device, TagOf of, int tag, std::string_view value,
                 std::string_view prefix) {
     if (value.empty()) return;
-    prepare(device, tag, ttString);
-    device.Driver().set(&ITalvex49::Set_TagValueStr, value);
+    describe(device, {tag, std::string(value)});
     send(device, of, prefix);
 }
 
-void SendStrTag(TDevice1C& device, int tag, std::string_view value) {
-    SendStrTag(device, TagOf::Document, tag, value, prefix(TagOf::Document, tag));
-}
-
-void SendStrTagOperation(TDevice1C& device, int tag, std::string_view value) {
-    SendStrTag(device, TagOf::Operation, tag, value, prefix(TagOf::Operation, tag));
-}
-
 void SendByteTag(TDevice1C& device, TagOf of, int tag, int value) {
-    prepare(device, tag, ttByte);
-    device.Driver().set(&ITalvex49::Set_TagValueInt, value);
-    send(device, of, prefix(of, tag));
-}
-
-void BeginSTLV(TDevice1C& device, int tag) {
-    device.Driver().set(&ITalvex49::Set_TagNumber, tag);
-    device.Do(&ITalvex49::FNBeginSTLVTag);
-}
-
-void AddStrTag(TDevice1C& device, int tag, std::string_view value) {
-    if (value.empty()) return;
-    prepare(device, tag, ttString);
-    device.Driver().set(&ITalvex49::Set_TagValueStr, value);
-    device.Do(&ITalvex49::FNAddTag);
-}
-
-void SendSTLV(TDevice1C& device, TagOf of, int tag) {
-    device.Do(
-        of == TagOf::Operation ? &ITalvex49::FNSendSTLVTagOperation : &ITalvex49::FNSendSTLVTag,
-        prefix(of, tag));
+    SendTags(device, of, {{tag, static_cast<std::uint8_t>(value)}});
 }
 
 }  // namespace talvex

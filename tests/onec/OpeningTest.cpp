@@ -205,7 +205,11 @@ TEST_F(Shop, LogsItsCallsWithoutPasswords) {
     Object1C object("Addin.VXTalvex1C");
     EXPECT_EQ(open(object), "2");
     object.call("ОтменитьЧек", {Variant("2")});
+    object.call("УправлениеУстройствомHEX", {Variant("2"), Variant("1B 3FE1C701 98"), Variant()});
+    object.call("УправлениеУстройством", {Variant("2"), Variant("\u001B?бЗ\u0001"), Variant()});
     object.call("Отключить", {Variant("2")});
+    Object1C("Addin.VXTalvex1C11")
+        .call("УстановитьПараметр", {Variant("AdminPassword"), Variant("29876543")});
     other->Set_LogOn(VARIANT_FALSE);
     const std::string log = decode(readFile(file), AnsiPage);
     EXPECT_THAT(log, HasSubstr("TVXTalvex1C Open(ValuesArray: (Port: 1; Speed: 115200; "
@@ -213,7 +217,8 @@ TEST_F(Shop, LogsItsCallsWithoutPasswords) {
     EXPECT_THAT(log, HasSubstr("SerialNumber: 345678); DeviceID: 2): True"));
     EXPECT_THAT(log, HasSubstr("TVXTalvex1C CancelCheck(DeviceID: 2)"));
     EXPECT_THAT(log, HasSubstr("TVXTalvex1C CancelCheck: True"));
-    for (const char* secret : {"7654321", "29876543", "B1 CB 74 00", "3F E1 C7 01"})
+    for (const char* secret :
+         {"7654321", "29876543", "B1 CB 74 00", "3F E1 C7 01", "3FE1C701", "?бЗ"})
         EXPECT_THAT(log, Not(HasSubstr(secret)));
 }
 
@@ -234,8 +239,6 @@ TEST_F(Shop, SetsWhatReceiptsUse) {
     EXPECT_EQ(object->GetVersion(version.receive()), S_OK);
     EXPECT_EQ(version.utf8(), "5.26.1.23");
     EXPECT_EQ(object->GetVersion(nullptr), E_POINTER);
-    VARIANT_BOOL done = 0;
-    EXPECT_EQ(object->PrintXReport(nullptr, &done), E_NOTIMPL);
 }
 
 // Each standard has an object, and every member of it a place in the add-in protocol.

@@ -1,7 +1,5 @@
 // Whole sales of standards 1.7 and 2.2 on the register: what it gets, and that each exists once.
 
-#include <thread>
-
 #include "TestCertificates.h"
 #include "emulator/FiscalService.h"
 #include "onec/Cloud1C.h"
@@ -201,20 +199,12 @@ TEST_F(ProcessCheck, SellsOnceWhateverIsLost) {
     ASSERT_EQ(sales().size(), 1u);
     EXPECT_EQ(sign, std::to_string(sales()[0].sign));
 
-    // Now the register is gone for longer, and 1C hands the same sale in again.
-    object.Params.Timeout = 100;
-    object.ApplyDeviceParams();
-    device.misbehave("FF 45", emulator::Fault::LoseAnswer);
+    // Now nobody can ask the register, and 1C hands the same sale in again.
+    device.misbehave("FF 45", emulator::Fault::Cut);
+    for (const int question : {2, 3, 4, 5})  // behind the closing
+        device.misbehave("FF 01", emulator::Fault::Cut, 0, question);
     const std::string package = sale(tea(), "CustomerINN=\"7701234567\"");
-    {
-        const std::jthread poweredOff([&] {
-            while (device.executed("FF 45") == 1) std::this_thread::yield();
-            device.fallSilent(true);
-            device.disconnectAll();
-        });
-        EXPECT_NE(refusal(package), "");
-    }
-    device.fallSilent(false);
+    EXPECT_NE(refusal(package), "");
     EXPECT_EQ(sales().size(), 2u);
     number = shift = 0;
     process(package);

@@ -136,4 +136,18 @@ TEST_F(Receipts1C, HoldTextsAsWideAsThePaper) {
     EXPECT_NE(failure([&] { printed("&charge;пять;1;0;0;0;", true); }), "");
 }
 
+TEST_F(Receipts1C, HoldQRCodesAsLargeAsTheUserWants) {
+    device.answer("DD", "DD 00 1E");
+    device.answer("DE", "DE 00 1E");
+    for (const auto& [wanted, dot] : {std::pair(3, "03"), {8, "08"}, {12, "05"}, {0, "05"}}) {
+        object.Params.QRCodeDotWidth = wanted;
+        device.takeCommands();
+        printing::PrintBarCode(object, "QR", "чек");
+        EXPECT_THAT(device.takeCommands(),
+                    Contains("DE 1E 00 00 00 03 03 00 00 00 00 " + std::string(dot) + " 00 00 01"));
+    }
+    device.answer("C2", "C2 37");
+    printing::PrintBarCode(object, "EAN13", "460123456789");  // it can do without
+}
+
 }  // namespace

@@ -1,7 +1,9 @@
 // A shop's 1C sells call by call: standards 1.0 and 1.1.
 
+#include "foundation/Xml.h"
 #include "onec/CheckNumbers.h"
 #include "onec/Shop.h"
+#include "platform/Files.h"
 
 using namespace talvex;
 using testing::Contains;
@@ -120,9 +122,8 @@ TEST_F(Sales, AreClosedOnce) {
     device.takeCommands();
     device.misbehave("85", emulator::Fault::Cut);
     EXPECT_EQ(close(), "") << "only the answer was lost";
-    EXPECT_THAT(device.takeCommands(),
-                Contains("85 1E 00 00 00 D0 07 00 00 00 BC 02 00 00 00" + zeros(10) + " F4 01" +
-                         zeros(44)));
+    EXPECT_THAT(device.takeCommands(), Contains("85 1E 00 00 00 D0 07 00 00 00 BC 02 00 00 00" +
+                                                zeros(10) + " F4 01" + zeros(44)));
     EXPECT_EQ(receipts(), 1u);
 
     begin();
@@ -217,6 +218,91 @@ TEST_F(Sales, WaitForPaper) {
 TEST_F(Sales, LeaveTheRegisterOpenToCommandsOf1C) {
     EXPECT_EQ(run("УправлениеУстройствомHEX", {Variant("1B 1E000000 98"), Variant()}), "");
     EXPECT_THAT(object.out[0], StartsWith("1B 00 1E"));
+}
+
+TEST_F(Sales, BeginWithALogo) {
+    const Path picture = folder.path() / "Логотип.xpm";
+    std::string rows;
+    for (int i = 0; i < 24; ++i) rows += ",\n\"################\"";
+    replaceFile(picture, bytesOf("/* XPM */\nstatic char* logo[] = {\n\"16 24 1 1\",\n"
+                                 "\"# c #000000\"" +
+                                 rows + "};\n"));
+    ValuesArray logo;
+    logo.elements = {{0, Variant(LONG{1})},   {1, Variant(LONG{115200})},
+                     {2, Variant("30")},      {3, Variant(LONG{2000})},
+                     {4, Variant(LONG{6})},   {6, Variant("127.0.0.1")},
+                     {7, Variant(LONG{port})}};
+    const auto load = [&](const Path& file) {
+        Variant settings;
+        settings.vt = VT_DISPATCH, settings.pdispVal = &logo;
+        return object.call("ЗагрузитьЛоготип",
+                           {settings, Variant(file.string()), Variant(true), Variant(), Variant()});
+    };
+    EXPECT_EQ(load(picture), "True") << object.lastError();
+    EXPECT_THAT(object.out, testing::ElementsAre("24", "Загрузка выполнена успешно"));
+    EXPECT_EQ(load(folder.path() / "none.bmp"), "False");
+    EXPECT_THAT(object.lastError(), HasSubstr(object.out[1]));
+
+    array.elements[14] = Variant(true);
+    array.elements[15] = Variant(LONG{24});
+    EXPECT_EQ(open(object), "3");
+    device.takeCommands();
+    object.call("ОткрытьЧек",
+                {Variant("3"), Variant(true), Variant(false), Variant(true), Variant(), Variant()});
+    EXPECT_THAT(device.takeCommands(), Contains("C3 1E 00 00 00 01 00 18 00"));
+}
+
+// 1C sends back what the settings document says, with the address of its register.
+TEST_F(Shop, SellsByStandard11ForDays) {
+    Object1C object("Addin.VXTalvex1C11");
+    const auto ask = [&](const char* name, std::vector<Variant> arguments) {
+        EXPECT_EQ(object.call(name, arguments), "True") << name << " " << object.lastError();
+        return object.out;
+    };
+    const auto settings = ParseXml(ask("ПолучитьПараметры", {Variant()})[0]);
+    EXPECT_EQ(settings.select_nodes("/Settings/Page").size(), 4u);
+    const auto parameters = settings.select_nodes("/Settings/Page/Group/Parameter");
+    EXPECT_EQ(parameters.size(), 22u);
+    EXPECT_EQ(settings.select_nodes("//Parameter[@Name='Port']/ChoiceList/Item").size(), 256u);
+    EXPECT_STREQ(settings.select_node("//Item[@Value='6']").node().child_value(), "TCP socket");
+
+    for (int day = 0; day < 10; ++day) {
+        for (const auto& parameter : parameters)
+            ask("УстановитьПараметр",
+                {Variant(parameter.node().attribute("Name").value()),
+                 Variant(parameter.node().attribute("DefaultValue").value())});
+        ask("УстановитьПараметр", {Variant("ConnectionType"), Variant("6")});
+        ask("УстановитьПараметр", {Variant("IPAddress"), Variant("127.0.0.1")});
+        ask("УстановитьПараметр", {Variant("TCPPort"), Variant(LONG{port})});
+        const Variant id = Variant(ask("Подключить", {Variant()})[0]);
+        EXPECT_EQ(id.utf8(), "2");
+        ask("ОткрытьСмену", {id});
+        ask("ОткрытьЧек", {id, Variant(true), Variant(false), Variant(true), Variant(), Variant()});
+        ask("НапечататьФискСтроку2",
+            {id, Variant("Чай"), Variant(1.0), Variant(10.0), Variant(10.0), Variant(LONG{1}),
+             Variant(LONG{1}), Variant(LONG{0}), Variant(LONG{0}), Variant(LONG{0})});
+        ask("НапечататьШтрихКод", {id, Variant("EAN13"), Variant("460123456789")});
+        ask("НапечататьШтрихКод", {id, Variant("ean13"), Variant("460123456789")});
+        ask("ЗакрытьЧек", {id, Variant(0.0), Variant(0.0), Variant(0.0), Variant(10.0)});
+        EXPECT_EQ(ask("ПолучитьШиринуСтроки", {id, Variant()})[0], "32");
+        ask("НапечататьОтчетСГашением", {id});
+        ask("Отключить", {id});
+    }
+    EXPECT_THAT(till.tape(), HasSubstr("EAN-13 460123456789"));
+    EXPECT_THAT(till.tape(), HasSubstr("Ошибка печати штрихкода"));
+}
+
+TEST_F(Shop, IntroducesItselfByStandard11) {
+    Object1C object("Addin.VXTalvex1C11");
+    EXPECT_EQ(object.call("ПолучитьОписание", std::vector<Variant>(7)), "True");
+    EXPECT_EQ(object.out[2], "ФискальныйРегистратор");
+    EXPECT_EQ(object.out[3], "1005");
+    EXPECT_EQ(object.call("ПолучитьДополнительныеДействия", {Variant()}), "True");
+    EXPECT_THAT(object.out[0], HasSubstr("<Actions />"));
+    EXPECT_EQ(object.call("ВыполнитьДополнительноеДействие", {Variant("TaxReport")}), "True");
+    EXPECT_EQ(object.call("УстановитьПараметр", {Variant("Timeout"), Variant("долго")}), "False");
+    EXPECT_EQ(object.call("ТестУстройства", {Variant(), Variant()}), "False");
+    EXPECT_THAT(object.lastError(), HasSubstr(object.out[0]));
 }
 
 }  // namespace
