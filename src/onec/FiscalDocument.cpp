@@ -20,7 +20,24 @@ FiscalDocument::FiscalDocument(TDevice1C& device, Expected expected, std::string
         exists_ = Find();
         if (exists_) device.Logger().Debug("The document was made by an earlier call");
     }
+    if (!exists_) cancelBegun();
     remember(device.FSerialNumber, [](RegisterMemory& memory) { memory.document.reset(); });
+}
+
+// The earlier call could not do it any more. A receipt is opened and cancelled otherwise.
+void FiscalDocument::cancelBegun() {
+    constexpr int none = 0, receipt = 4;
+    if (device_.FOldKKT) return;
+    const int code = device_.Driver().run(&ITalvex49::FNGetStatus);
+    if (code < result::Success) device_.Check(code);
+    const int begun = device_.Driver().get(&ITalvex49::Get_FNCurrentDocument);
+    if (code == result::Success && begun != none && begun != receipt) cancel();
+}
+
+void FiscalDocument::cancel() try {
+    device_.Do(&ITalvex49::FNCancelDocument);
+} catch (const std::exception& error) {
+    device_.Logger().Error("Cancel document error: {}", error.what());
 }
 
 void FiscalDocument::Make(FunctionRef<int()> command, std::string_view prefix) {
@@ -56,12 +73,7 @@ void FiscalDocument::leaveUnsettled() {
 }
 
 void FiscalDocument::MakeOrCancel(FunctionRef<void()> steps) try { steps(); } catch (...) {
-    if (unsettled_) throw;
-    try {
-        device_.Do(&ITalvex49::FNCancelDocument);
-    } catch (const std::exception& error) {
-        device_.Logger().Error("Cancel document error: {}", error.what());
-    }
+    if (!unsettled_) cancel();
     throw;
 }
 

@@ -69,6 +69,17 @@ class FiscalDocument {
     // The steps that begin the document and make it. When one fails, what was begun is cancelled,
     // or it would keep the register from all other documents. The step's failure is raised.
     void MakeOrCancel(FunctionRef<void()> steps);
+    // The same after the command that begins it. Nothing is cancelled when the register refuses
+    // that one.
+    template <class Interface>
+    void MakeOrCancel(HRESULT (Interface::*begin)(LONG*), FunctionRef<void()> steps) {
+        const int code = device_.Driver().run(begin);
+        if (code > result::Success) device_.Check(code);
+        MakeOrCancel([&] {
+            device_.Check(code);
+            steps();
+        });
+    }
 
     // The register cannot be reached, so nobody knows yet.
     bool IsUnsettled() const { return unsettled_; }
@@ -77,6 +88,8 @@ class FiscalDocument {
     bool Find();
 
   private:
+    void cancelBegun();
+    void cancel();
     int settle(FunctionRef<int()> command, std::string_view prefix = {});
     void leaveUnsettled();
     std::optional<std::uint32_t> lastNumber();

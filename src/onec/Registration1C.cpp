@@ -2,6 +2,7 @@
 
 #include "foundation/DeviceValues.h"
 #include "onec/FiscalDocument.h"
+#include "onec/Tags1C.h"
 #include "platform/Date.h"
 
 namespace talvex::registration {
@@ -76,6 +77,19 @@ void MakeReport(TDevice1C& device, int operation, std::string_view package, cons
     }
     changes.Keep();
     device.WaitForPrinting();
+}
+
+bool HasAgentField(TDevice1C& device) {
+    constexpr int modelWithTag = 16;
+    return device.GetModelID() != modelWithTag;
+}
+
+void BeginReport(TDevice1C& device, int operation, int agents) {
+    constexpr int firstReport = 0, changeReport = 2;
+    device.Driver().set(&ITalvex49::Set_ReportTypeInt,
+                        operation == Register ? firstReport : changeReport);
+    device.Do(&ITalvex49::FNBeginRegistrationReport);
+    if (!HasAgentField(device)) SendByteTag(device, TagOf::Document, 1057, agents);
 }
 
 void MakeLastReport(TDevice1C& device, std::string_view package, FunctionRef<void()> begin) {

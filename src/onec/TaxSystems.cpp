@@ -40,10 +40,13 @@ std::uint32_t bit(std::int64_t number, int last) {
 }  // namespace
 
 std::string GetTaxVariant(int bits) {
-    constexpr int lastKnown = 5;
-    if (bits == 0) return "0";
+    constexpr int known = 0x3F;
+    return bits == 0 ? "0" : EncodeCodes(bits & known);
+}
+
+std::string EncodeCodes(int bits) {
     std::string text;
-    for (int i = 0; i <= lastKnown; ++i)
+    for (int i = 0; bits >> i > 0; ++i)
         if (bits >> i & 1) text.append(text.empty() ? "" : ",").append(std::to_string(i));
     return text;
 }

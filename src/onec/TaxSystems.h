@@ -9,6 +9,7 @@
 namespace talvex {
 
 std::string GetTaxVariant(int bits);  // "0" for none
+std::string EncodeCodes(int bits);    // other lists are empty then
 
 // What is no number counts as 0, and an unknown system does not count.
 std::uint8_t ParseTaxSystem(std::string_view text);
