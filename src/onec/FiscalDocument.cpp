@@ -58,7 +58,6 @@ int FiscalDocument::settle(FunctionRef<int()> command, std::string_view prefix) 
         exists_ = Find();
     } catch (const std::exception& error) {
         device_.Logger().Error("The document is unsettled: {}", error.what());
-        unsettled_ = true;
         leaveUnsettled();
     }
     if (!exists_) RaiseError(code, prefix.empty() ? text : std::string(prefix) + ": " + text);
@@ -67,13 +66,14 @@ int FiscalDocument::settle(FunctionRef<int()> command, std::string_view prefix) 
 
 // The same call handed in again asks first.
 void FiscalDocument::leaveUnsettled() {
+    unsettled_ = true;
     remember(device_.FSerialNumber, [&](RegisterMemory& memory) {
         memory.document = UnsettledDocument{call_, *before_};
     });
 }
 
 void FiscalDocument::MakeOrCancel(FunctionRef<void()> steps) try { steps(); } catch (...) {
-    if (!unsettled_) cancel();
+    cancel();
     throw;
 }
 

@@ -81,7 +81,7 @@ class FiscalDocument {
         });
     }
 
-    // The register cannot be reached, so nobody knows yet.
+    // The register or its storage cannot be reached, so nobody knows yet.
     bool IsUnsettled() const { return unsettled_; }
 
     // Whether the register has made it since `Make` began, for failures that are no lost answers.

@@ -3,6 +3,7 @@
 
 #include "commands/FiscalPrinter.h"
 #include "commands/storage/DocumentReader.h"
+#include "commands/storage/FormatChange.h"
 #include "foundation/DriverError.h"
 #include "foundation/Text.h"
 
