@@ -24,7 +24,7 @@ FiscalDocument::FiscalDocument(TDevice1C& device, Expected expected, std::string
     remember(device.FSerialNumber, [](RegisterMemory& memory) { memory.document.reset(); });
 }
 
-// The earlier call could not do it any more. A receipt is opened and cancelled otherwise.
+// What a call could not cancel when it lost the register. Receipts are cancelled otherwise.
 void FiscalDocument::cancelBegun() {
     constexpr int none = 0, receipt = 4;
     if (device_.FOldKKT) return;
@@ -75,6 +75,19 @@ void FiscalDocument::leaveUnsettled() {
 void FiscalDocument::MakeOrCancel(FunctionRef<void()> steps) try { steps(); } catch (...) {
     cancel();
     throw;
+}
+
+void FiscalDocument::MakeOrCancel(FunctionRef<int()> begin, FunctionRef<void()> steps) {
+    int code = begin();
+    if (code == refusal::OtherStorageState) {
+        cancelBegun();
+        code = begin();
+    }
+    if (code > result::Success) device_.Check(code);
+    MakeOrCancel([&] {
+        device_.Check(code);
+        steps();
+    });
 }
 
 bool FiscalDocument::Find() {

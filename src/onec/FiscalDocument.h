@@ -69,17 +69,13 @@ class FiscalDocument {
     // The steps that begin the document and make it. When one fails, what was begun is cancelled,
     // or it would keep the register from all other documents. The step's failure is raised.
     void MakeOrCancel(FunctionRef<void()> steps);
-    // The same after the command that begins it. Nothing is cancelled when the register refuses
-    // that one.
+    // The same after the command that begins it, whose refusal leaves nothing to cancel. Another
+    // document that somebody has left begun is in its way, and is cancelled.
     template <class Interface>
     void MakeOrCancel(HRESULT (Interface::*begin)(LONG*), FunctionRef<void()> steps) {
-        const int code = device_.Driver().run(begin);
-        if (code > result::Success) device_.Check(code);
-        MakeOrCancel([&] {
-            device_.Check(code);
-            steps();
-        });
+        MakeOrCancel([&] { return device_.Driver().run(begin); }, steps);
     }
+    void MakeOrCancel(FunctionRef<int()> begin, FunctionRef<void()> steps);
 
     // The register or its storage cannot be reached, so nobody knows yet.
     bool IsUnsettled() const { return unsettled_; }

@@ -31,7 +31,7 @@ std::string State::timeText() const { return time ? dateToText(*time).value_or("
 
 State ReadState(TDevice1C& device) {
     constexpr int fiscalMode = 1 << 1;
-    constexpr int notRegistered = 1, otherState = 2;
+    constexpr int notRegistered = 1;
     const TMainObject& driver = device.Driver();
     device.SetAdminPassword();
     device.Do(&ITalvex49::FNGetStatus);
@@ -41,7 +41,7 @@ State ReadState(TDevice1C& device) {
     if (state.workMode & work::Automatic) state.automaticNumber = readAutomaticNumber(device);
 
     const int code = driver.run(&ITalvex49::FNGetFiscalizationResult);
-    if (code == notRegistered || code == otherState) return state;
+    if (code == notRegistered || code == refusal::OtherStorageState) return state;
     device.Check(code);
     state.documentNumber = static_cast<std::uint32_t>(driver.get(&ITalvex49::Get_DocumentNumber));
     state.time = driver.get(&ITalvex49::Get_Date) + driver.get(&ITalvex49::Get_Time);
