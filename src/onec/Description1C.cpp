@@ -7,14 +7,13 @@
 
 namespace talvex::description {
 
-std::string GetDownloadURL() {
+namespace {
+
+std::string SettingOr(const char* name, const char* byDefault) {
     const SettingsKey store = readSettings(GetRegRootKey(GetStorageType()));
     const SettingsKey* settings = store.find(fmt::format("{}\\Param", settingsKey));
-    return (settings ? settings->get<std::string>("DownloadURL") : std::nullopt)
-        .value_or("https://kelmor.invalid/talvex/");
+    return (settings ? settings->get<std::string>(name) : std::nullopt).value_or(byDefault);
 }
-
-namespace {
 
 struct Answer {
     const char *name, *description, *equipmentType;
@@ -31,6 +30,9 @@ constexpr Answer AnswerOf(Standard1C standard) {
 }
 
 }  // namespace
+
+std::string GetDownloadURL() { return SettingOr("DownloadURL", "https://kelmor.invalid/talvex/"); }
+std::string GetDefaultIPAddress() { return SettingOr("DefaultIPAddress", "192.168.1.100"); }
 
 template <Standard1C standard>
 bool GetDescription(std::string& Name, std::string& Description, std::string& EquipmentType,

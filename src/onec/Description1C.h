@@ -15,6 +15,9 @@ bool GetDescription(std::string& Name, std::string& Description, std::string& Eq
 // The maker's page, or what the settings name in its place.
 std::string GetDownloadURL();
 
+// At which a new register is looked for in the shop's network, unless the settings name another.
+std::string GetDefaultIPAddress();
+
 // In which language the texts of all objects are, as of now: Russian for 0, else English.
 void SetLang(int LangID);
 

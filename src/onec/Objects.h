@@ -14,6 +14,7 @@
 #include "onec/Driver1Cst.h"
 #include "onec/Driver1Cst11.h"
 #include "onec/Driver1Cst17.h"
+#include "onec/Driver1Cst30.h"
 #include "platform/FairLock.h"
 
 namespace talvex {
@@ -89,8 +90,6 @@ class TVXTalvex1C11 final : public TObject1C<ITalvex1C11, TDriver1Cst11> {
 #include "VXTalvex1C11Members.inc"
 };
 
-// Of the later standards nothing is built yet but their members' names.
-
 class TVXTalvex1C17 final : public TObject1C<ITalvex1C17, TDriver1Cst17> {
   public:
     static const ObjectClass Class;
@@ -107,7 +106,7 @@ class TVXTalvex1C22 final : public TObject1C<ITalvex1C22, TDriver1Cst22> {
 #include "VXTalvex1C22Members.inc"
 };
 
-class TVXTalvex1C30 final : public TObject1C<ITalvex1C30, TDriver1C> {
+class TVXTalvex1C30 final : public TObject1C<ITalvex1C30, TDriver1Cst30> {
   public:
     static const ObjectClass Class;
     TVXTalvex1C30() : TObject1C(Class) {}

@@ -169,21 +169,6 @@ void CloseWhole(TDevice1C& device, const Payments& sums, int taxVariant,
     device.FIsOpenedCheck = false;
 }
 
-void MoveCash(TDevice1C& device, double Amount, std::string_view cashierName,
-              std::string_view package) {
-    Checked(Amount, "Amount");
-    device.SetAdminPassword();
-    const TDevice1C::PortLock lock(device);
-    device.WaitForPrinting();
-    FiscalDocument movement(device, {}, "CashInOutcome", package);
-    if (movement.Exists()) return;
-    CheckReceiptClosed(device);
-    device.SetCashierPassword(cashierName);
-    device.Driver().set(&ITalvex49::Set_Summ1, DoubleToCurrency(std::fabs(Amount)));
-    movement.PrintAndWait(Amount < 0 ? &ITalvex49::CashOutcome : &ITalvex49::CashIncome);
-    device.WaitForPrinting();
-}
-
 }  // namespace
 
 void OpenCheck(TDevice1C& device, bool IsFiscalCheck, bool IsReturnCheck, bool CancelOpenedCheck,
@@ -322,6 +307,22 @@ void CloseCheckFN22(TDevice1C& device, const TPositions1C& positions, FiscalDocu
             RaiseError(error.ErrorCode(), fmt::format("{}: {}", text::ClosingFailed, description));
         }
     });
+}
+
+void MoveCash(TDevice1C& device, double Amount, std::string_view cashierName,
+              std::string_view package, Paper paper) {
+    Checked(Amount, "Amount");
+    device.SetAdminPassword();
+    const TDevice1C::PortLock lock(device);
+    device.WaitForPrinting();
+    FiscalDocument movement(device, {}, "CashInOutcome", package);
+    if (movement.Exists()) return;
+    CheckReceiptClosed(device);
+    device.SetCashierPassword(cashierName);
+    device.Driver().set(&ITalvex49::Set_Summ1, DoubleToCurrency(std::fabs(Amount)));
+    const PrintGuard guard(device, paper);
+    movement.PrintAndWait(Amount < 0 ? &ITalvex49::CashOutcome : &ITalvex49::CashIncome);
+    device.WaitForPrinting();
 }
 
 void CashInOutcome(TDevice1C& device, double Amount) {

@@ -9,6 +9,7 @@
 #include "fiscaldata/Positions1C.h"
 #include "onec/Device1C.h"
 #include "onec/FiscalDocument.h"
+#include "onec/PrintGuard.h"
 
 namespace talvex::receipts {
 
@@ -47,6 +48,9 @@ void CloseCheckFN22(TDevice1C& device, const TPositions1C& positions, FiscalDocu
 // A negative sum is taken out.
 void CashInOutcome(TDevice1C& device, double Amount);
 void CashInOutcome22(TDevice1C& device, std::string_view InputParameters, double Amount);
+// The same by what a standard's own document says. The package is all that 1C handed over.
+void MoveCash(TDevice1C& device, double Amount, std::string_view cashierName,
+              std::string_view package, Paper paper = Paper::AsSet);
 
 // The main object's sums, from the first one on.
 void SetSums(const TMainObject& driver, std::span<const Currency> sums);

@@ -14,7 +14,7 @@ namespace talvex::standard17 {
 
 using namespace registration;
 
-TFiscalParametersRec ParseFiscalParameters(const pugi::xml_document& document) {
+TFiscalParametersRec ParseFiscalParameters(const pugi::xml_document& document, bool needsReason) {
     constexpr int lastTaxSystem = 6, lastReason = 255;
     const pugi::xml_node parameters = document.child("Parameters");
     if (!parameters) throw std::runtime_error("Wrong XML parameters Table");
@@ -34,7 +34,7 @@ TFiscalParametersRec ParseFiscalParameters(const pugi::xml_document& document) {
                                                  {"DataEncryption", work::Encryption}};
     for (const auto& [name, bit] : modes)
         if (LoadBool(parameters, name, false)) rec.WorkMode |= bit;
-    rec.ReasonCode = LoadInteger(parameters, "ReasonCode");
+    rec.ReasonCode = LoadInteger(parameters, "ReasonCode", needsReason);
     if (rec.ReasonCode < 0 || rec.ReasonCode > lastReason)
         throw std::runtime_error(
             fmt::format("Wrong Integer XML Value ReasonCode: {}", rec.ReasonCode));

@@ -18,7 +18,8 @@ struct TFiscalParametersRec {
     int ReasonCode = 0;
     std::string OFDOrganizationName, OrganizationName, AddressSettle, OFDVATIN, AutomatNumber;
 };
-TFiscalParametersRec ParseFiscalParameters(const pugi::xml_document& document);
+TFiscalParametersRec ParseFiscalParameters(const pugi::xml_document& document,
+                                           bool needsReason = true);
 registration::Data DataOf(const TFiscalParametersRec& rec);
 
 // What it reads of a registration, besides the texts in the storage's table.

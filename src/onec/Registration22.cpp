@@ -25,7 +25,7 @@ struct TFiscalParametersRec22 : standard17::TFiscalParametersRec {
 TFiscalParametersRec22 ParseFiscalParameters22(std::string_view xml) {
     constexpr int lastAgent = 6;
     const pugi::xml_document document = ParseXml(xml);
-    TFiscalParametersRec22 rec{standard17::ParseFiscalParameters(document)};
+    TFiscalParametersRec22 rec{standard17::ParseFiscalParameters(document, false)};
     const pugi::xml_node parameters = document.child("Parameters");
     rec.CashierName = LoadString(parameters, "CashierName");
     rec.CashierVATIN = LoadString(parameters, "CashierVATIN");

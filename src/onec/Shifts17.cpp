@@ -20,7 +20,15 @@ void learnNumbers(TDevice1C& device, int shiftsSince, int& SessionNumber, int& D
         DocumentNumber = driver.get(&ITalvex49::Get_DocumentNumber);
 }
 
-int stateOfShift(int mode) {
+std::string GetXMLStatusParameters(const Backlog& backlog) {
+    pugi::xml_document document;
+    AddBacklog(document.append_child("StatusParameters").append_child("Parameters"), backlog);
+    return XmlText1C(document);
+}
+
+}  // namespace
+
+int StateOfShift(int mode) {
     constexpr int slip = 13;
     switch (mode) {
         case mode::ShiftOpen:
@@ -34,14 +42,6 @@ int stateOfShift(int mode) {
             return 1;
     }
 }
-
-std::string GetXMLStatusParameters(const Backlog& backlog) {
-    pugi::xml_document document;
-    AddBacklog(document.append_child("StatusParameters").append_child("Parameters"), backlog);
-    return XmlText1C(document);
-}
-
-}  // namespace
 
 Backlog BacklogOf(const TMainObject& driver) {
     return {.count = driver.get(&ITalvex49::Get_MessageCount),
@@ -91,7 +91,7 @@ void GetCurrentStatus(TDevice1C& device, int& CheckNumber, int& SessionNumber, i
     const TDevice1C::PortLock lock(device);
     device.SetAdminPassword();
     device.Do(&ITalvex49::GetECRStatus);
-    SessionState = stateOfShift(driver.get(&ITalvex49::Get_ECRMode));
+    SessionState = StateOfShift(driver.get(&ITalvex49::Get_ECRMode));
     device.Do(&ITalvex49::FNGetStatus);
     CheckNumber = driver.get(&ITalvex49::Get_DocumentNumber);
     device.Do(&ITalvex49::FNGetCurrentSessionParams);

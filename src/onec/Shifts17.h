@@ -25,7 +25,8 @@ void OpenShiftFN(TDevice1C& device, std::string_view CashierName, int& SessionNu
 void CloseShiftFN(TDevice1C& device, std::string_view CashierName, int& SessionNumber,
                   int& DocumentNumber);
 
-// The state is 1 for a closed shift, 2 for an open one, 3 for one of more than 24 hours.
+// By the register's mode: 1 for a closed shift, 2 for an open one, 3 for one of more than 24 hours.
+int StateOfShift(int mode);
 void GetCurrentStatus(TDevice1C& device, int& CheckNumber, int& SessionNumber, int& SessionState,
                       std::string& StatusParameters);
 

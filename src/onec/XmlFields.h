@@ -12,8 +12,10 @@
 #include <cstddef>
 #include <variant>
 
+#include "onec/Xml1C.h"
 #include "onec/XmlUtils.h"
 #include "platform/Bytes.h"
+#include "platform/Numbers.h"
 
 namespace talvex {
 
@@ -25,11 +27,12 @@ enum class Presence {
 
 template <class Record>
 struct XmlField {
-    // A value with a reader of its own.
+    // A value with a reader of its own, and with a writer where the record is also written.
     template <class Value>
     struct Parsed {
         Value Record::*field;
         Value (*parse)(std::string_view text);
+        std::string (*write)(Value value) = nullptr;
     };
 
     const char* name;
@@ -39,6 +42,11 @@ struct XmlField {
         field;
     Presence presence = Presence::Optional;
 };
+
+template <class Record>
+constexpr typename XmlField<Record>::template Parsed<DATE> timeField(DATE Record::*field) {
+    return {field, DT1CToDateTime, DateTimeToXML};
+}
 
 namespace xmlfield {
 
@@ -67,6 +75,21 @@ void load(pugi::xml_node element, const char* name, Record& record, const Parsed
     record.*parsed.field = parsed.parse(LoadString(element, name, true));
 }
 
+inline std::string textOf(const std::string& value) { return value; }
+inline std::string textOf(std::int32_t value) { return std::to_string(value); }
+inline std::string textOf(double value) { return numberToText(value); }
+inline std::string textOf(Currency value) { return currencyToText({value.units}); }
+inline std::string textOf(bool value) { return std::string(Bool1C(value)); }
+
+template <class Record, class Value>
+std::string textOf(const Record& record, Value Record::*field) {
+    return textOf(record.*field);
+}
+template <class Record, class Parsed>
+std::string textOf(const Record& record, const Parsed& parsed) {
+    return parsed.write(record.*parsed.field);
+}
+
 }  // namespace xmlfield
 
 template <class Record, std::size_t count>
@@ -78,6 +101,15 @@ void LoadFields(pugi::xml_node element, const XmlField<Record> (&fields)[count],
         std::visit([&, name = name](auto where) { xmlfield::load(element, name, record, where); },
                    field);
     }
+}
+
+// In the order of the rows. Values with a reader of their own must have a writer.
+template <class Record, std::size_t count>
+void SaveFields(pugi::xml_node element, const XmlField<Record> (&fields)[count],
+                const Record& record) {
+    for (const auto& [name, field, presence] : fields)
+        element.append_attribute(name) =
+            std::visit([&](auto where) { return xmlfield::textOf(record, where); }, field).c_str();
 }
 
 // Whether the element has one of the attributes.

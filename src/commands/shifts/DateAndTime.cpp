@@ -6,17 +6,10 @@
 #include "commands/Kept.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
+#include "foundation/TimeZones.h"
 #include "platform/Date.h"
-#include "platform/Machine.h"
 
 namespace talvex {
-
-namespace {
-
-// The register's numbers begin with UTC+2. It has none for the west and for halves of an hour.
-int zoneOf(int minutesEast) { return minutesEast % 60 == 0 ? minutesEast / 60 - 1 : 0; }
-
-}  // namespace
 
 int TFiscalPrinter::SetDate() { return Send(Cmd(0x22).Password().Date(FECRDate)); }
 int TFiscalPrinter::ConfirmDate() { return Send(Cmd(0x23).Password().Date(FECRDate)); }
@@ -28,9 +21,9 @@ int TFiscalPrinter::SetTime() {
 }
 
 int TFiscalPrinter::WriteTimeZone() try {
-    constexpr int easternmost = 11, modelWithOtherTables = 152;
-    const int zone = FTimeZone ? FTimeZone : zoneOf(minutesEastOfUTC());
-    if (zone < 1 || zone > easternmost) return InvalidParam("TimeZone");
+    constexpr int modelWithOtherTables = 152;
+    const int zone = FTimeZone ? FTimeZone : GetSystemTimeZone().value_or(0);
+    if (zone < westernmostZone || zone > easternmostZone) return InvalidParam("TimeZone");
     GetPrinterModel();
     const bool isOther = FUModel == modelWithOtherTables;
     const Kept password(FPassword, FPassw);

@@ -1,0 +1,12 @@
+// Russia's time zones as registers number them: 1 is UTC+2, 11 is UTC+12.
+#pragma once
+
+#include <optional>
+
+namespace talvex {
+
+inline constexpr int westernmostZone = 1, easternmostZone = 11;
+
+std::optional<int> GetSystemTimeZone();  // of the computer; none when it is elsewhere
+
+}  // namespace talvex
