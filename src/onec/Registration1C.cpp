@@ -3,6 +3,7 @@
 #include "foundation/DeviceValues.h"
 #include "onec/FiscalDocument.h"
 #include "onec/Tags1C.h"
+#include "onec/TaxSystems.h"
 #include "platform/Date.h"
 
 namespace talvex::registration {
@@ -82,6 +83,11 @@ void MakeReport(TDevice1C& device, int operation, std::string_view package, cons
 bool HasAgentField(TDevice1C& device) {
     constexpr int modelWithTag = 16;
     return device.GetModelID() != modelWithTag;
+}
+
+std::string ReadAgents(TDevice1C& device) {
+    return HasAgentField(device) ? EncodeCodes(device.ReadTableInt(table::Storage, 1, agentField))
+                                 : "";
 }
 
 void BeginReport(TDevice1C& device, int operation, int agents) {

@@ -69,6 +69,7 @@ void MakeReport(TDevice1C& device, int operation, std::string_view package, cons
 // Which kinds of agents the owner is, bits: this field, but one model gets them as a tag.
 inline constexpr int agentField = 16;
 bool HasAgentField(TDevice1C& device);
+std::string ReadAgents(TDevice1C& device);  // "0,6"
 
 // Begins the report, for the standards that send tags with it.
 void BeginReport(TDevice1C& device, int operation, int agents);

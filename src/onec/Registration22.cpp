@@ -88,11 +88,9 @@ void GetDataKKT(TDevice1C& device, std::string& TableParametersKKT) {
         return;
     }
     const standard17::TTableParametersRec rec = standard17::ReadTableParameters(device);
-    const std::string agents = HasAgentField(device)
-                                   ? EncodeCodes(device.ReadTableInt(table::Storage, 1, agentField))
-                                   : "";
-    TableParametersKKT = TableParametersToXML(
-        rec, agents, [&](int field) { return device.ReadTableStr(table::Storage, 1, field); });
+    TableParametersKKT = TableParametersToXML(rec, ReadAgents(device), [&](int field) {
+        return device.ReadTableStr(table::Storage, 1, field);
+    });
 }
 
 void OperationFN(TDevice1C& device, int OperationType, std::string_view ParametersFiscal) {
