@@ -58,6 +58,7 @@ int FiscalDocument::settle(FunctionRef<int()> command, std::string_view prefix) 
         exists_ = Find();
     } catch (const std::exception& error) {
         device_.Logger().Error("The document is unsettled: {}", error.what());
+        isGone_ = true;
         leaveUnsettled();
     }
     if (!exists_) RaiseError(code, prefix.empty() ? text : std::string(prefix) + ": " + text);
@@ -73,7 +74,7 @@ void FiscalDocument::leaveUnsettled() {
 }
 
 void FiscalDocument::MakeOrCancel(FunctionRef<void()> steps) try { steps(); } catch (...) {
-    cancel();
+    if (!isGone_) cancel();  // or the next call does it
     throw;
 }
 

@@ -96,6 +96,7 @@ class FiscalDocument {
     std::string call_;
     std::optional<std::uint32_t> before_;
     bool exists_ = false, unsettled_ = false;
+    bool isGone_ = false;  // the register, whom each question keeps waiting
 };
 
 // Asks about a document that was made, which no failure can change any more: it is only logged.

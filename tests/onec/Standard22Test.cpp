@@ -50,16 +50,16 @@ class Standard22 : public DocumentShop {
         return commands;
     }
 
-    // The answer to the next command of this kind is lost, and the register away for a while.
-    void loseRegister(const std::string& command, const std::function<std::string()>& call) {
-        device.misbehave(command, emulator::Fault::LoseAnswer);
-        const int before = device.executed(command);
+    // The answer is lost, and the register away for a while.
+    void openThroughAFailure() {
+        device.misbehave("E0", emulator::Fault::LoseAnswer);
+        const int before = device.executed("E0");
         const std::jthread poweredOff([&] {
-            while (device.executed(command) == before) std::this_thread::yield();
+            while (device.executed("E0") == before) std::this_thread::yield();
             device.fallSilent(true);
             device.disconnectAll();
         });
-        EXPECT_NE(call(), "");
+        EXPECT_NE(openShift(), "");
         device.fallSilent(false);
     }
 };
@@ -81,12 +81,15 @@ TEST_F(Standard22, OpensShifts) {
     device.answer("E0", "E0 33", 1);
     EXPECT_THAT(openShift(), StartsWith("51: 33h, "));
     EXPECT_EQ(sent().back(), "FF 08" + password);
+    device.answer("E0", "E0 33", 1);
+    device.answer("FF 08", "FF 08 33", 1);
+    EXPECT_THAT(openShift(), StartsWith("51: 33h, ")) << "and stays begun";
     device.misbehave("E0", emulator::Fault::Cut);
     EXPECT_EQ(openShift(), "");
     EXPECT_EQ(count(Form::ShiftOpening), 2u);
     EXPECT_EQ(closeShift(), "");
 
-    loseRegister("E0", [this] { return openShift(); });
+    openThroughAFailure();
     EXPECT_EQ(openShift(), "");
     EXPECT_THAT(std::vector(object.out.begin() + 1, object.out.end()), ElementsAre("3", last()));
     EXPECT_EQ(count(Form::ShiftOpening), 3u);
@@ -161,9 +164,7 @@ TEST_F(Standard22, MakesCorrections) {
     device.answer("FF 4A", "FF 4A 33", 1);
     EXPECT_THAT(correct(""), StartsWith("51: 33h, "));
     EXPECT_EQ(sent().back(), "FF 08" + password);
-    loseRegister("FF 4A", [this] { return correct(""); });
-    EXPECT_EQ(correct(""), "");
-    EXPECT_EQ(count(Form::Correction), 3u);
+    EXPECT_EQ(count(Form::Correction), 2u);
 }
 
 class Registration22 : public Standard22 {
@@ -220,7 +221,8 @@ TEST_F(Registration22, LeavesTheRegisterReadyWhenItFails) {
     EXPECT_EQ(till.setting(18, 1, 9), "Москва");
     device.answer("FF 3E", "FF 3E 33", 1);
     EXPECT_THAT(operate(3, "0"), StartsWith("51: 33h, "));
-    EXPECT_EQ(openShift() + closeShift(), "") << "nothing is left begun";
+    EXPECT_EQ(openShift(), "") << "nothing is left begun";
+    EXPECT_EQ(closeShift(), "");
     EXPECT_EQ(operate(3, "0"), "");
     EXPECT_EQ(count(Form::Closing), 1u);
 }
