@@ -51,7 +51,7 @@ class Standard22 : public DocumentShop {
     }
 
     // The answer is lost, and the register away for a while.
-    void openThroughAFailure() {
+    void openThroughAFailure(const char* id) {
         device.misbehave("E0", emulator::Fault::LoseAnswer);
         const int before = device.executed("E0");
         const std::jthread poweredOff([&] {
@@ -59,7 +59,7 @@ class Standard22 : public DocumentShop {
             device.fallSilent(true);
             device.disconnectAll();
         });
-        EXPECT_NE(openShift(), "");
+        EXPECT_NE(openShift(id), "");
         device.fallSilent(false);
     }
 };
@@ -89,8 +89,10 @@ TEST_F(Standard22, OpensShifts) {
     EXPECT_EQ(count(Form::ShiftOpening), 2u);
     EXPECT_EQ(closeShift(), "");
 
-    openThroughAFailure();
-    EXPECT_EQ(openShift(), "");
+    object.call("УстановитьПараметр", {Variant("Timeout"), Variant("100")});
+    object.call("Подключить", {Variant()});
+    openThroughAFailure("2");
+    EXPECT_EQ(openShift("2"), "");
     EXPECT_THAT(std::vector(object.out.begin() + 1, object.out.end()), ElementsAre("3", last()));
     EXPECT_EQ(count(Form::ShiftOpening), 3u);
 }

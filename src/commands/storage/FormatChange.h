@@ -32,7 +32,7 @@ class FormatChange {
     void EnsureFFD12() {
         if (NeedToChangeToFFD12()) ChangeToFFD12();
     }
-    std::int64_t ReadFFDVersion();                         // with which the register is registered
+    std::int64_t ReadFFDVersion();  // with which the register is registered
 
   private:
     struct RegisterSettings {

@@ -70,6 +70,7 @@ int TFiscalPrinter::FNBeginCalculationStateReport() { return Send(Cmd(0xFF37).Pa
 int TFiscalPrinter::FNBuildCalculationStateReport() { return Send(Cmd(0xFF38).Password()); }
 int TFiscalPrinter::FNBeginCloseFiscalMode() { return Send(Cmd(0xFF3D).Password()); }
 int TFiscalPrinter::FNCloseFiscalMode() { return SendAuth(Cmd(0xFF3E).Password()); }
+
 // What OpenSession may have to register first is refused once the opening has begun.
 int TFiscalPrinter::FNBeginOpenSession() {
     return guarded([this] {
@@ -77,6 +78,7 @@ int TFiscalPrinter::FNBeginOpenSession() {
         Check(Send(Cmd(0xFF41).Password()));
     });
 }
+
 int TFiscalPrinter::FNBeginCloseSession() { return Send(Cmd(0xFF42).Password()); }
 
 int TFiscalPrinter::FNInterruptFiscalDocumentReading() {
