@@ -60,23 +60,26 @@ Currency Sum(std::initializer_list<Currency> parts) {
     return sum;
 }
 
-// What the register has open then is no receipt that anybody will go on with.
-void Restart(TDevice1C& device) {
+// After a restart, and once more when the register goes away only now: it may answer for a moment
+// before it does. What it has open then is no receipt that anybody will go on with.
+void RepeatAfterRestart(TDevice1C& device, FunctionRef<void()> make) {
     const TLogger& logger = device.Logger();
     device.FIsOpenedCheck = false;
     logger.Debug("2F error handling");
     device.RebootECR();
-    // For a moment it may still answer before it goes away.
     const Patience patience(deviceWaits.connecting, deviceWaits.printingPause);
-    for (bool isBack = false; !isBack;) try {
+    for (;;) try {
             logger.Debug("2F error handling - Waiting for connect");
             device.WaitForConnect();
             logger.Debug("2F error handling - Checking state");
             device.CheckStatus();
             device.CancelReceipt();
-            isBack = true;
+            logger.Debug("2F error handling - repeat receipt");
+            return make();
         } catch (const EDriverError& error) {
-            if (error.ErrorCode() > result::Success || !patience.again()) throw;
+            const int code = error.ErrorCode();
+            const bool isGone = code == result::NoConnection || code == result::PortUnavailable;
+            if (!isGone || !patience.again()) throw;
         }
 }
 
@@ -99,9 +102,7 @@ void ProcessCheck(TDevice1C& device, std::string_view CashierName, bool Electron
     } catch (const EDriverError& error) {
         if (error.ErrorCode() != refusal::StorageSilent) throw;
     }
-    Restart(device);
-    device.Logger().Debug("2F error handling - repeat receipt");
-    make();  // finds the receipt if the storage has it
+    RepeatAfterRestart(device, make);  // which finds the receipt if the storage has it
 }
 
 void ProcessCheckCorrection(TDevice1C& device, std::string_view CashierName,

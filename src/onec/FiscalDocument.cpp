@@ -94,7 +94,10 @@ void FiscalDocument::MakeOrCancel(FunctionRef<int()> begin, FunctionRef<void()> 
 bool FiscalDocument::Find() {
     if (!before_) return false;
     const auto last = lastNumber();
-    if (!last) throw std::runtime_error("the register does not tell its last document");
+    const TMainObject& driver = device_.Driver();
+    if (!last)
+        RaiseError(driver.get(&ITalvex49::Get_ResultCode),
+                   driver.get(&ITalvex49::Get_ResultCodeDescription));
     if (expected_.types.empty()) return *last != *before_;
     for (std::uint32_t number = *last; number > *before_; --number)
         if (isExpected(number)) return true;
