@@ -7,8 +7,9 @@ namespace talvex {
 // Errors of a register, which are positive result codes. What GetErrorDescription says of them
 // depends on the model.
 namespace refusal {
-inline constexpr int NoDocument = 0x08;  // of the fiscal storage, or nothing more of one
-inline constexpr int StorageSilent = 0x2F;  // it may have made the document all the same
+inline constexpr int OtherStorageState = 0x02;  // it has begun another document, or none
+inline constexpr int NoDocument = 0x08;         // of the fiscal storage, or nothing more of one
+inline constexpr int StorageSilent = 0x2F;      // it may have made the document all the same
 inline constexpr int Parameters = 0x33;
 inline constexpr int UnknownCommand = 0x37;
 inline constexpr int BufferFull = 0x4B;

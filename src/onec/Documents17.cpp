@@ -1,6 +1,7 @@
 #include "onec/Documents17.h"
 
 #include <array>
+#include <cmath>
 
 #include "commands/Patience.h"
 #include "foundation/DriverError.h"
@@ -10,8 +11,43 @@
 #include "onec/ProcessCheck.h"
 #include "onec/ReceiptXml.h"
 #include "onec/Receipts1C.h"
+#include "onec/Tags1C.h"
 
 namespace talvex {
+
+namespace {
+
+struct Correction {
+    std::string_view cashierName;
+    int type = 0, paymentType = 0, taxVariant = 0;
+    std::array<Currency, 12> sums;  // the total, five kinds of payment, six taxes
+};
+
+void MakeCorrection(TDevice1C& device, std::string_view package, const Correction& correction,
+                    FunctionRef<void(FiscalDocument&)> make, int& CheckNumber, int& SessionNumber,
+                    std::string& FiscalSign) {
+    using I = ITalvex49;
+    const TMainObject& driver = device.Driver();
+    const TDevice1C::PortLock lock(device);
+    FiscalDocument document(device,
+                            {{fiscal::Correction}, correction.paymentType, correction.sums[0]},
+                            "ProcessCheckCorrection", package);
+    if (!document.Exists()) {
+        device.SetCashierPassword(correction.cashierName);
+        driver.set(&I::Set_CorrectionType, correction.type);
+        driver.set(&I::Set_CalculationSign, correction.paymentType);
+        receipts::SetSums(driver, correction.sums);
+        driver.set(&I::Set_TaxType, TaxToBin(correction.taxVariant));
+        make(document);
+    }
+    CheckNumber = driver.get(&I::Get_DocumentNumber);
+    FiscalSign = driver.get(&I::Get_FiscalSignAsString);
+    device.WaitForPrinting();
+    if (LearnAfterwards(device, &I::FNGetCurrentSessionParams))
+        SessionNumber = driver.get(&I::Get_SessionNumber);
+}
+
+}  // namespace
 
 namespace standard17 {
 
@@ -76,28 +112,15 @@ void ProcessCheckCorrection(TDevice1C& device, std::string_view CashierName,
     device.Logger().Debug("ProcessCheckCorrection: {}", CheckCorrectionPackage);
     const TCheckCorrectionParamsRec rec = ParseCheckCorrection(CheckCorrectionPackage);
     const Currency cashless = Sum({rec.CashLessType1, rec.CashLessType2, rec.CashLessType3});
-    const Currency total = Sum({rec.Cash, cashless});
-
-    const TMainObject& driver = device.Driver();
-    const TDevice1C::PortLock lock(device);
-    FiscalDocument correction(device, {{fiscal::Correction}, rec.PaymentType, total},
-                              "ProcessCheckCorrection", CheckCorrectionPackage);
-    if (!correction.Exists()) {
-        using I = ITalvex49;
-        device.SetCashierPassword(CashierName);
-        driver.set(&I::Set_CorrectionType, 0);
-        driver.set(&I::Set_CalculationSign, rec.PaymentType);
-        const std::array<Currency, 12> sums = {total, rec.Cash, cashless};  // no taxes
-        receipts::SetSums(driver, sums);
-        driver.set(&I::Set_TaxType, TaxToBin(rec.TaxType));
-        correction.Make(&I::FNBuildCorrectionReceipt2);
-    }
-    CheckNumber = driver.get(&ITalvex49::Get_DocumentNumber);
-    FiscalSign = driver.get(&ITalvex49::Get_FiscalSignAsString);
     AddressSiteInspections.clear();
-    device.WaitForPrinting();
-    if (LearnAfterwards(device, &ITalvex49::FNGetCurrentSessionParams))
-        SessionNumber = driver.get(&ITalvex49::Get_SessionNumber);
+    MakeCorrection(
+        device, CheckCorrectionPackage,
+        {.cashierName = CashierName,
+         .paymentType = rec.PaymentType,
+         .taxVariant = rec.TaxType,
+         .sums = {Sum({rec.Cash, cashless}), rec.Cash, cashless}},
+        [](FiscalDocument& document) { document.Make(&ITalvex49::FNBuildCorrectionReceipt2); },
+        CheckNumber, SessionNumber, FiscalSign);
 }
 
 void PrintTextDocument(TDevice1C& device, std::string_view DocumentPackage) {
@@ -121,11 +144,56 @@ void PrintTextDocument(TDevice1C& device, std::string_view DocumentPackage) {
 
 namespace standard22 {
 
+namespace {
+
+// Without the time. The fiscal storage has four bytes for the seconds since 1970.
+DATE DayOf(DATE date) {
+    constexpr DATE first = 25569, last = first + 0xFFFFFFFF / (24 * 60 * 60);
+    const DATE day = std::floor(date);
+    if (day < first || day > last) RefuseParameter("CorrectionBaseDate");
+    return day;
+}
+
+}  // namespace
+
 void ProcessCheck(TDevice1C& device, bool Electronically, std::string_view CheckPackage,
                   int& CheckNumber, int& SessionNumber, std::string& FiscalSign,
                   std::string& AddressSiteInspections) {
     standard17::ProcessCheck(device, {}, Electronically, CheckPackage, CheckNumber, SessionNumber,
                              FiscalSign, AddressSiteInspections);
+}
+
+void ProcessCheckCorrection(TDevice1C& device, std::string_view CheckCorrectionPackage,
+                            int& CheckNumber, int& SessionNumber, std::string& FiscalSign,
+                            std::string& AddressSiteInspections) {
+    if (device.IsElsewhere("ProcessCheckCorrection22")) {
+        if (device.Params.KgKKTEnabled) return;
+        return receipts::doProcessCheckCorrectionOD(device, CheckCorrectionPackage, CheckNumber,
+                                                    SessionNumber, FiscalSign,
+                                                    AddressSiteInspections);
+    }
+    device.Logger().Debug("ProcessCheckCorrection: {}", CheckCorrectionPackage);
+    const TCheckCorrectionParamsRec22 rec = ParseCheckCorrection22(CheckCorrectionPackage);
+    Tag1C::Members tags = {{1177, rec.CorrectionBaseName}, {1179, rec.CorrectionBaseNumber}};
+    if (rec.CorrectionBaseDate != 0)
+        tags.push_back({1178, Tag1C::Date{DayOf(rec.CorrectionBaseDate)}});
+    const auto make = [&](FiscalDocument& document) {
+        document.MakeOrCancel(&ITalvex49::FNBeginCorrectionReceipt, [&] {
+            device.SetCashierVATIN(rec.CashierVATIN);
+            SendTags(device, TagOf::Document, tags);
+            document.Make(&ITalvex49::FNBuildCorrectionReceipt2);
+        });
+    };
+    MakeCorrection(device, CheckCorrectionPackage,
+                   {.cashierName = rec.CashierName,
+                    .type = rec.CorrectionType,
+                    .paymentType = rec.PaymentType,
+                    .taxVariant = rec.TaxVariant,
+                    .sums = {rec.Sum, rec.Cash, rec.ElectronicPayment, rec.AdvancePayment,
+                             rec.Credit, rec.CashProvision, rec.SumTAX18, rec.SumTAX10, rec.SumTAX0,
+                             rec.SumTAXNone, rec.SumTAX118, rec.SumTAX110}},
+                   make, CheckNumber, SessionNumber, FiscalSign);
+    AddressSiteInspections = device.FAddressSiteInspections;
 }
 
 // 1C names a cashier, whom the report does not show.

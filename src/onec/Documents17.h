@@ -30,6 +30,9 @@ namespace standard22 {
 void ProcessCheck(TDevice1C& device, bool Electronically, std::string_view CheckPackage,
                   int& CheckNumber, int& SessionNumber, std::string& FiscalSign,
                   std::string& AddressSiteInspections);
+void ProcessCheckCorrection(TDevice1C& device, std::string_view CheckCorrectionPackage,
+                            int& CheckNumber, int& SessionNumber, std::string& FiscalSign,
+                            std::string& AddressSiteInspections);
 
 void PrintXReport(TDevice1C& device, std::string_view InputParameters);
 

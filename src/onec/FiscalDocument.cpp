@@ -20,7 +20,24 @@ FiscalDocument::FiscalDocument(TDevice1C& device, Expected expected, std::string
         exists_ = Find();
         if (exists_) device.Logger().Debug("The document was made by an earlier call");
     }
+    if (!exists_) cancelBegun();
     remember(device.FSerialNumber, [](RegisterMemory& memory) { memory.document.reset(); });
+}
+
+// What a call could not cancel when it lost the register. Receipts are cancelled otherwise.
+void FiscalDocument::cancelBegun() {
+    constexpr int none = 0, receipt = 4;
+    if (device_.FOldKKT) return;
+    const int code = device_.Driver().run(&ITalvex49::FNGetStatus);
+    if (code < result::Success) device_.Check(code);
+    const int begun = device_.Driver().get(&ITalvex49::Get_FNCurrentDocument);
+    if (code == result::Success && begun != none && begun != receipt) cancel();
+}
+
+void FiscalDocument::cancel() try {
+    device_.Do(&ITalvex49::FNCancelDocument);
+} catch (const std::exception& error) {
+    device_.Logger().Error("Cancel document error: {}", error.what());
 }
 
 void FiscalDocument::Make(FunctionRef<int()> command, std::string_view prefix) {
@@ -41,6 +58,7 @@ int FiscalDocument::settle(FunctionRef<int()> command, std::string_view prefix) 
         exists_ = Find();
     } catch (const std::exception& error) {
         device_.Logger().Error("The document is unsettled: {}", error.what());
+        isGone_ = true;
         leaveUnsettled();
     }
     if (!exists_) RaiseError(code, prefix.empty() ? text : std::string(prefix) + ": " + text);
@@ -56,12 +74,21 @@ void FiscalDocument::leaveUnsettled() {
 }
 
 void FiscalDocument::MakeOrCancel(FunctionRef<void()> steps) try { steps(); } catch (...) {
-    try {
-        device_.Do(&ITalvex49::FNCancelDocument);
-    } catch (const std::exception& error) {
-        device_.Logger().Error("Cancel document error: {}", error.what());
-    }
+    if (!isGone_) cancel();  // or the next call does it
     throw;
+}
+
+void FiscalDocument::MakeOrCancel(FunctionRef<int()> begin, FunctionRef<void()> steps) {
+    int code = begin();
+    if (code == refusal::OtherStorageState) {
+        cancelBegun();
+        code = begin();
+    }
+    if (code > result::Success) device_.Check(code);
+    MakeOrCancel([&] {
+        device_.Check(code);
+        steps();
+    });
 }
 
 bool FiscalDocument::Find() {

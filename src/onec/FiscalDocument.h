@@ -69,6 +69,13 @@ class FiscalDocument {
     // The steps that begin the document and make it. When one fails, what was begun is cancelled,
     // or it would keep the register from all other documents. The step's failure is raised.
     void MakeOrCancel(FunctionRef<void()> steps);
+    // The same after the command that begins it, whose refusal leaves nothing to cancel. Another
+    // document that somebody has left begun is in its way, and is cancelled.
+    template <class Interface>
+    void MakeOrCancel(HRESULT (Interface::*begin)(LONG*), FunctionRef<void()> steps) {
+        MakeOrCancel([&] { return device_.Driver().run(begin); }, steps);
+    }
+    void MakeOrCancel(FunctionRef<int()> begin, FunctionRef<void()> steps);
 
     // The register or its storage cannot be reached, so nobody knows yet.
     bool IsUnsettled() const { return unsettled_; }
@@ -77,6 +84,8 @@ class FiscalDocument {
     bool Find();
 
   private:
+    void cancelBegun();
+    void cancel();
     int settle(FunctionRef<int()> command, std::string_view prefix = {});
     void leaveUnsettled();
     std::optional<std::uint32_t> lastNumber();
@@ -87,6 +96,7 @@ class FiscalDocument {
     std::string call_;
     std::optional<std::uint32_t> before_;
     bool exists_ = false, unsettled_ = false;
+    bool isGone_ = false;  // the register, whom each question keeps waiting
 };
 
 // Asks about a document that was made, which no failure can change any more: it is only logged.

@@ -14,9 +14,8 @@ namespace talvex::standard17 {
 
 using namespace registration;
 
-TFiscalParametersRec ParseFiscalParameters(std::string_view xml) {
+TFiscalParametersRec ParseFiscalParameters(const pugi::xml_document& document, bool needsReason) {
     constexpr int lastTaxSystem = 6, lastReason = 255;
-    const pugi::xml_document document = ParseXml(xml);
     const pugi::xml_node parameters = document.child("Parameters");
     if (!parameters) throw std::runtime_error("Wrong XML parameters Table");
     TFiscalParametersRec rec;
@@ -35,24 +34,33 @@ TFiscalParametersRec ParseFiscalParameters(std::string_view xml) {
                                                  {"DataEncryption", work::Encryption}};
     for (const auto& [name, bit] : modes)
         if (LoadBool(parameters, name, false)) rec.WorkMode |= bit;
-    rec.ReasonCode = LoadInteger(parameters, "ReasonCode");
+    rec.ReasonCode = LoadInteger(parameters, "ReasonCode", needsReason);
     if (rec.ReasonCode < 0 || rec.ReasonCode > lastReason)
         throw std::runtime_error(
             fmt::format("Wrong Integer XML Value ReasonCode: {}", rec.ReasonCode));
     return rec;
 }
 
-void GetDataKKT(TDevice1C& device, std::string& TableParametersKKT) {
-    const State state = ReadState(device);
-    const std::string format = device.GetFFDVersion();
-    pugi::xml_document document;
-    pugi::xml_node parameters = document.append_child("Parameters");
+Data DataOf(const TFiscalParametersRec& rec) {
+    return {.fields = {{9, rec.AddressSettle},
+                       {10, rec.OFDOrganizationName},
+                       {12, rec.OFDVATIN},
+                       {7, rec.OrganizationName}},
+            .INN = rec.INN,
+            .KKTNumber = rec.KKTNumber,
+            .tax = rec.Tax,
+            .workMode = rec.WorkMode,
+            .automaticNumber = rec.AutomatNumber,
+            .reasonCode = rec.ReasonCode};
+}
+
+void AddRegistration(pugi::xml_node parameters, const TTableParametersRec& rec,
+                     FunctionRef<std::string(int field)> storageText) {
+    const State& state = rec.state;
     const auto add = [&](const char* name, std::string_view value) {
         parameters.append_attribute(name) = std::string(value).c_str();
     };
-    const auto addField = [&](const char* name, int field) {
-        add(name, device.ReadTableStr(table::Storage, 1, field));
-    };
+    const auto addField = [&](const char* name, int field) { add(name, storageText(field)); };
     const auto addMode = [&](const char* name, int bit) {
         add(name, Bool1C(state.workMode & bit));
     };
@@ -60,14 +68,14 @@ void GetDataKKT(TDevice1C& device, std::string& TableParametersKKT) {
     addField("KKTSerialNumber", 1);
     add("Fiscal", Bool1C(state.isFiscal));
     add("DocumentNumber", std::to_string(state.documentNumber));
-    add("DateTime", state.timeText());
+    add("DateTime", rec.DateTime);
     addField("FNSerialNumber", 4);
     addField("OrganizationName", 7);
     addField("VATIN", 2);
     addField("AddressSettle", 9);
-    add("TaxVariant", GetTaxVariant(device.ReadTableInt(table::Storage, 1, 5)));
-    add("FFDVersionFN", format);
-    add("FFDVersionKKT", format);
+    add("TaxVariant", rec.TaxVariant);
+    add("FFDVersionFN", rec.FFDVersion);
+    add("FFDVersionKKT", rec.FFDVersion);
     add("AutomaticNumber", state.automaticNumber);
     addMode("OfflineMode", work::Offline);
     addMode("AutomaticMode", work::Automatic);
@@ -75,6 +83,21 @@ void GetDataKKT(TDevice1C& device, std::string& TableParametersKKT) {
     addMode("BSOSign", work::StrictForms);
     addField("OFDOrganizationName", 10);
     addField("OFDVATIN", 12);
+}
+
+TTableParametersRec ReadTableParameters(TDevice1C& device) {
+    TTableParametersRec rec{.state = ReadState(device)};
+    rec.DateTime = rec.state.timeText();
+    rec.FFDVersion = device.GetFFDVersion();
+    rec.TaxVariant = GetTaxVariant(device.ReadTableInt(table::Storage, 1, 5));
+    return rec;
+}
+
+void GetDataKKT(TDevice1C& device, std::string& TableParametersKKT) {
+    const TTableParametersRec rec = ReadTableParameters(device);
+    pugi::xml_document document;
+    AddRegistration(document.append_child("Parameters"), rec,
+                    [&](int field) { return device.ReadTableStr(table::Storage, 1, field); });
     TableParametersKKT = XmlText1C(document);
 }
 
@@ -82,21 +105,10 @@ void OperationFN(TDevice1C& device, int OperationType, std::string_view /*Cashie
                  std::string_view ParametersFiscal) {
     if (device.IsElsewhere("OperationFN")) return;
     device.SetAdminPassword();
-    const TFiscalParametersRec rec = ParseFiscalParameters(ParametersFiscal);
+    const TFiscalParametersRec rec = ParseFiscalParameters(ParseXml(ParametersFiscal));
     if (OperationType == CloseStorage) return MakeLastReport(device, ParametersFiscal, [] {});
     if (OperationType != Register && OperationType != Change) return;
-    MakeReport(device, OperationType, ParametersFiscal,
-               {.fields = {{9, rec.AddressSettle},
-                           {10, rec.OFDOrganizationName},
-                           {12, rec.OFDVATIN},
-                           {7, rec.OrganizationName}},
-                .INN = rec.INN,
-                .KKTNumber = rec.KKTNumber,
-                .tax = rec.Tax,
-                .workMode = rec.WorkMode,
-                .automaticNumber = rec.AutomatNumber,
-                .reasonCode = rec.ReasonCode},
-               [](FieldChanges&) {});
+    MakeReport(device, OperationType, ParametersFiscal, DataOf(rec), [](FieldChanges&) {});
 }
 
 }  // namespace talvex::standard17

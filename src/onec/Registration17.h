@@ -1,10 +1,13 @@
-// The registration of a register as 1C:Enterprise reads and makes it by standard 1.7.
+// The registration of a register as 1C:Enterprise reads and makes it by standard 1.7. Standard 2.2
+// has the same in its documents, and more.
 #pragma once
 
 #include <string>
 #include <string_view>
 
+#include "foundation/Xml.h"
 #include "onec/Device1C.h"
+#include "onec/Registration1C.h"
 
 namespace talvex::standard17 {
 
@@ -15,7 +18,18 @@ struct TFiscalParametersRec {
     int ReasonCode = 0;
     std::string OFDOrganizationName, OrganizationName, AddressSettle, OFDVATIN, AutomatNumber;
 };
-TFiscalParametersRec ParseFiscalParameters(std::string_view xml);
+TFiscalParametersRec ParseFiscalParameters(const pugi::xml_document& document,
+                                           bool needsReason = true);
+registration::Data DataOf(const TFiscalParametersRec& rec);
+
+// What it reads of a registration, besides the texts in the storage's table.
+struct TTableParametersRec {
+    registration::State state;
+    std::string DateTime, FFDVersion, TaxVariant;
+};
+TTableParametersRec ReadTableParameters(TDevice1C& device);
+void AddRegistration(pugi::xml_node parameters, const TTableParametersRec& rec,
+                     FunctionRef<std::string(int field)> storageText);
 
 void GetDataKKT(TDevice1C& device, std::string& TableParametersKKT);
 void OperationFN(TDevice1C& device, int OperationType, std::string_view CashierName,

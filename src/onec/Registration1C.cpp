@@ -2,6 +2,8 @@
 
 #include "foundation/DeviceValues.h"
 #include "onec/FiscalDocument.h"
+#include "onec/Tags1C.h"
+#include "onec/TaxSystems.h"
 #include "platform/Date.h"
 
 namespace talvex::registration {
@@ -30,7 +32,7 @@ std::string State::timeText() const { return time ? dateToText(*time).value_or("
 
 State ReadState(TDevice1C& device) {
     constexpr int fiscalMode = 1 << 1;
-    constexpr int notRegistered = 1, otherState = 2;
+    constexpr int notRegistered = 1;
     const TMainObject& driver = device.Driver();
     device.SetAdminPassword();
     device.Do(&ITalvex49::FNGetStatus);
@@ -40,7 +42,7 @@ State ReadState(TDevice1C& device) {
     if (state.workMode & work::Automatic) state.automaticNumber = readAutomaticNumber(device);
 
     const int code = driver.run(&ITalvex49::FNGetFiscalizationResult);
-    if (code == notRegistered || code == otherState) return state;
+    if (code == notRegistered || code == refusal::OtherStorageState) return state;
     device.Check(code);
     state.documentNumber = static_cast<std::uint32_t>(driver.get(&ITalvex49::Get_DocumentNumber));
     state.time = driver.get(&ITalvex49::Get_Date) + driver.get(&ITalvex49::Get_Time);
@@ -76,6 +78,24 @@ void MakeReport(TDevice1C& device, int operation, std::string_view package, cons
     }
     changes.Keep();
     device.WaitForPrinting();
+}
+
+bool HasAgentField(TDevice1C& device) {
+    constexpr int modelWithTag = 16;
+    return device.GetModelID() != modelWithTag;
+}
+
+std::string ReadAgents(TDevice1C& device) {
+    return HasAgentField(device) ? EncodeCodes(device.ReadTableInt(table::Storage, 1, agentField))
+                                 : "";
+}
+
+void BeginReport(TDevice1C& device, int operation, int agents) {
+    constexpr int firstReport = 0, changeReport = 2;
+    device.Driver().set(&ITalvex49::Set_ReportTypeInt,
+                        operation == Register ? firstReport : changeReport);
+    device.Do(&ITalvex49::FNBeginRegistrationReport);
+    if (!HasAgentField(device)) SendByteTag(device, TagOf::Document, 1057, agents);
 }
 
 void MakeLastReport(TDevice1C& device, std::string_view package, FunctionRef<void()> begin) {

@@ -66,6 +66,14 @@ struct Data {
 void MakeReport(TDevice1C& device, int operation, std::string_view package, const Data& data,
                 FunctionRef<void(FieldChanges& fields)> begin);
 
+// Which kinds of agents the owner is, bits: this field, but one model gets them as a tag.
+inline constexpr int agentField = 16;
+bool HasAgentField(TDevice1C& device);
+std::string ReadAgents(TDevice1C& device);  // "0,6"
+
+// Begins the report, for the standards that send tags with it.
+void BeginReport(TDevice1C& device, int operation, int agents);
+
 // Makes the storage's last document. `begin` is done ahead of it.
 void MakeLastReport(TDevice1C& device, std::string_view package, FunctionRef<void()> begin);
 

@@ -18,7 +18,6 @@ namespace {
 
 using Rec = TTableParametersRec;
 
-constexpr int modelWithAgentTag = 16;  // in place of the table's field
 constexpr int allTaxSystems = 0x3F;
 constexpr LONG newerFormat = 34;
 
@@ -84,7 +83,7 @@ constexpr StorageText ofUser[] = {{9, &Rec::SaleAddress},    {10, &Rec::OFDCompa
                                   {12, &Rec::OFDCompanyINN}, {7, &Rec::CompanyName},
                                   {13, &Rec::FNSURL},        {14, &Rec::SaleLocation},
                                   {15, &Rec::SenderEmail}};
-constexpr int workModeField = 6, agentField = 16, workModeExField = 21, labelsField = 22;
+constexpr int workModeField = 6, workModeExField = 21, labelsField = 22;
 
 struct ModeBit {
     int bit;
@@ -127,8 +126,7 @@ Rec ReadTableParameters(TDevice1C& device) {
         rec.*text = device.ReadTableStr(table::Storage, 1, field);
     for (const auto& [field, text] : ofUser)
         rec.*text = device.ReadTableStr(table::Storage, 1, field);
-    if (device.GetModelID() != modelWithAgentTag)
-        rec.AgentTypes = EncodeCodes(device.ReadTableInt(table::Storage, 1, agentField));
+    rec.AgentTypes = registration::ReadAgents(device);
     setFlags(rec, workMode, state.workMode);
     setFlags(rec, workModeEx, device.ReadTableInt(table::Storage, 1, workModeExField));
     rec.FFDVersionFN = rec.FFDVersionKKT = device.GetFFDVersion();
@@ -206,18 +204,14 @@ void Register(TDevice1C& device, int OperationType, std::string_view ParametersF
     };
     const int agents = codes("AgentTypes", rec.AgentTypes, lastAgent);
     const int labels = codes("RegistrationLabelCodes", rec.RegistrationLabelCodes, lastLabel);
-    const int model = device.GetModelID();
     for (const auto& [field, text] : ofUser) data.fields.push_back({field, rec.*text});
-    if (model != modelWithAgentTag) data.fields.push_back({agentField, agents});
+    if (registration::HasAgentField(device))
+        data.fields.push_back({registration::agentField, agents});
 
     device.SetCashierPassword(rec.CashierName);
     const auto begin = [&](FieldChanges& fields) {
-        constexpr int firstReport = 0, changeReport = 2;
-        const bool isFirst = OperationType == registration::Register;
-        device.Driver().set(&ITalvex49::Set_ReportTypeInt, isFirst ? firstReport : changeReport);
-        device.Do(&ITalvex49::FNBeginRegistrationReport);
-        if (model == modelWithAgentTag) SendByteTag(device, TagOf::Document, 1057, agents);
-        if (!IsModelType2(model)) {
+        registration::BeginReport(device, OperationType, agents);
+        if (!IsModelType2(device.GetModelID())) {
             fields.Write(table::Storage, 1, workModeExField, bitsOf(rec, workModeEx));
             fields.Write(table::Storage, 1, labelsField, labels);
         }

@@ -20,12 +20,9 @@ void learnNumbers(TDevice1C& device, int shiftsSince, int& SessionNumber, int& D
         DocumentNumber = driver.get(&ITalvex49::Get_DocumentNumber);
 }
 
-std::string GetXMLStatusParameters(int unsent, std::uint32_t first, DATE time) {
+std::string GetXMLStatusParameters(const Backlog& backlog) {
     pugi::xml_document document;
-    auto parameters = document.append_child("StatusParameters").append_child("Parameters");
-    parameters.append_attribute("BacklogDocumentsCounter") = unsent;
-    parameters.append_attribute("BacklogDocumentFirstNumber") = first;
-    parameters.append_attribute("BacklogDocumentFirstDateTime") = DateTimeToXML(time).c_str();
+    AddBacklog(document.append_child("StatusParameters").append_child("Parameters"), backlog);
     return XmlText1C(document);
 }
 
@@ -44,6 +41,19 @@ int StateOfShift(int mode) {
         default:
             return 1;
     }
+}
+
+Backlog BacklogOf(const TMainObject& driver) {
+    return {.count = driver.get(&ITalvex49::Get_MessageCount),
+            .first = static_cast<std::uint32_t>(driver.get(&ITalvex49::Get_DocumentNumber)),
+            .time = driver.get(&ITalvex49::Get_Date) + driver.get(&ITalvex49::Get_Time)};
+}
+
+void AddBacklog(pugi::xml_node parameters, const Backlog& backlog) {
+    parameters.append_attribute("BacklogDocumentsCounter") = backlog.count;
+    parameters.append_attribute("BacklogDocumentFirstNumber") = backlog.first;
+    parameters.append_attribute("BacklogDocumentFirstDateTime") =
+        DateTimeToXML(backlog.time).c_str();
 }
 
 void OpenShiftFN(TDevice1C& device, std::string_view CashierName, int& SessionNumber,
@@ -74,7 +84,7 @@ void GetCurrentStatus(TDevice1C& device, int& CheckNumber, int& SessionNumber, i
         if (device.Params.KgKKTEnabled) return;
         SessionState = 2;
         SessionNumber = 1;
-        StatusParameters = GetXMLStatusParameters(0, 0, toDate(localNow().time).value_or(0));
+        StatusParameters = GetXMLStatusParameters({.time = toDate(localNow().time).value_or(0)});
         return;
     }
     const TMainObject& driver = device.Driver();
@@ -87,10 +97,7 @@ void GetCurrentStatus(TDevice1C& device, int& CheckNumber, int& SessionNumber, i
     device.Do(&ITalvex49::FNGetCurrentSessionParams);
     SessionNumber = driver.get(&ITalvex49::Get_SessionNumber);
     device.Do(&ITalvex49::FNGetInfoExchangeStatus);
-    StatusParameters = GetXMLStatusParameters(
-        driver.get(&ITalvex49::Get_MessageCount),
-        static_cast<std::uint32_t>(driver.get(&ITalvex49::Get_DocumentNumber)),
-        driver.get(&ITalvex49::Get_Date) + driver.get(&ITalvex49::Get_Time));
+    StatusParameters = GetXMLStatusParameters(BacklogOf(driver));
 }
 
 void ReportCurrentStatusOfSettelements(TDevice1C& device) {

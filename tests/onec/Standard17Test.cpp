@@ -4,10 +4,8 @@
 #include <regex>
 #include <thread>
 
-#include "emulator/till/Till.h"
 #include "foundation/Text.h"
-#include "onec/DeviceFixture.h"
-#include "onec/Host1C.h"
+#include "onec/DocumentShop.h"
 #include "onec/Xmllint.h"
 
 using testing::Contains;
@@ -22,33 +20,10 @@ namespace {
 
 using emulator::Form;
 
-class Standard17 : public testing::Test {
+class Standard17 : public DocumentShop {
   protected:
-    Standard17() {
-        open(object, port);
-        device.takeCommands();
-    }
+    Standard17() : DocumentShop("Addin.VXTalvex1C17") {}
 
-    static void open(Object1C& with, int tcpPort) {
-        const std::pair<const char*, Variant> settings[] = {
-            {"ConnectionType", Variant("6")},    {"Baudrate", Variant("115200")},
-            {"Timeout", Variant("1000")},        {"IPAddress", Variant("127.0.0.1")},
-            {"TCPPort", Variant(LONG{tcpPort})}, {"AdminPassword", Variant("30")},
-        };
-        for (const auto& [name, value] : settings)
-            EXPECT_EQ(with.call("УстановитьПараметр", {Variant(name), value}), "True");
-        EXPECT_EQ(with.call("Подключить", {Variant()}), "True") << with.lastError();
-    }
-
-    // "" or what 1C shows. What the member hands out stays in object.out.
-    std::string run(const char* name, std::vector<Variant> arguments = {}, const char* id = "1") {
-        arguments.insert(arguments.begin(), Variant(id));
-        const std::string result = object.call(name, arguments);
-        const std::vector<std::string> out = object.out;
-        const std::string text = result == "True" ? "" : object.lastError();
-        object.out = out;
-        return text;
-    }
     std::string openShift() {
         return run("ОткрытьСмену", {Variant("Иванова"), Variant(), Variant()});
     }
@@ -63,19 +38,6 @@ class Standard17 : public testing::Test {
                     Variant(), Variant()},
                    id);
     }
-    std::size_t count(Form form) const {
-        std::size_t found = 0;
-        for (const auto& document : till.documents()) found += document.form == form;
-        return found;
-    }
-    std::string last() const { return std::to_string(till.documents().size()); }
-
-    TestFolder folder;
-    ImpatientHost host;
-    emulator::Register device;
-    emulator::Till till{device};
-    const int port = device.listen();
-    Object1C object{"Addin.VXTalvex1C17"};
 };
 
 TEST_F(Standard17, OpensAndClosesShifts) {

@@ -37,7 +37,7 @@ int TFiscalPrinter::OpenSession() {
             logger_.Debug("Write table result = {}", WriteTimeZone());
             Set_Password(SysAdminPassword);  // in whose name the shift opens then
         }
-        if (formatChange_->NeedToChangeToFFD12()) formatChange_->ChangeToFFD12();
+        formatChange_->EnsureFFD12();
         if (!IsModelType2(GetPrinterModel().ModelID)) writeDriverVersion();
         if (CorrectDateTimeOnOpenSession) correctClock();
         Check(SendAuth(Cmd(0xE0).Password()));

@@ -29,7 +29,10 @@ class FormatChange {
 
     bool NeedToChangeToFFD12();                            // first ends a change that was cut off
     void ChangeToFFD12(const std::stop_token& stop = {});  // which counts until something changes
-    std::int64_t ReadFFDVersion();                         // with which the register is registered
+    void EnsureFFD12() {
+        if (NeedToChangeToFFD12()) ChangeToFFD12();
+    }
+    std::int64_t ReadFFDVersion();  // with which the register is registered
 
   private:
     struct RegisterSettings {

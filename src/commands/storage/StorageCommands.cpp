@@ -3,6 +3,7 @@
 
 #include "commands/FiscalPrinter.h"
 #include "commands/storage/DocumentReader.h"
+#include "commands/storage/FormatChange.h"
 #include "foundation/DriverError.h"
 #include "foundation/Text.h"
 
@@ -69,7 +70,15 @@ int TFiscalPrinter::FNBeginCalculationStateReport() { return Send(Cmd(0xFF37).Pa
 int TFiscalPrinter::FNBuildCalculationStateReport() { return Send(Cmd(0xFF38).Password()); }
 int TFiscalPrinter::FNBeginCloseFiscalMode() { return Send(Cmd(0xFF3D).Password()); }
 int TFiscalPrinter::FNCloseFiscalMode() { return SendAuth(Cmd(0xFF3E).Password()); }
-int TFiscalPrinter::FNBeginOpenSession() { return Send(Cmd(0xFF41).Password()); }
+
+// What OpenSession may have to register first is refused once the opening has begun.
+int TFiscalPrinter::FNBeginOpenSession() {
+    return guarded([this] {
+        formatChange_->EnsureFFD12();
+        Check(Send(Cmd(0xFF41).Password()));
+    });
+}
+
 int TFiscalPrinter::FNBeginCloseSession() { return Send(Cmd(0xFF42).Password()); }
 
 int TFiscalPrinter::FNInterruptFiscalDocumentReading() {

@@ -76,6 +76,14 @@ TEST_F(ChangeOfFormat, RegistersAgainAndLeavesTheHostsValuesAlone) {
     EXPECT_EQ(printer.TaxType, 4);
 }
 
+TEST_F(ChangeOfFormat, ComesBeforeAnOpeningThatTheHostBegins) {
+    till.sendDocuments();
+    till.keepSending();
+    EXPECT_EQ(printer.FNBeginOpenSession(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(registrations(), 1);
+    EXPECT_EQ(printer.OpenSession(), 0) << printer.ResultCodeDescription;
+}
+
 TEST_F(ChangeOfFormat, RefusalPutsTheSettingsBack) {
     till.keepSending();
     device.answer("FF 34", "FF 34 04");
