@@ -21,7 +21,7 @@ struct Row {
 
 // Name the function to build a window in.
 constexpr Row windows[] = {
-    {"Properties", ShowPropertyPage}, {"Tables", nullptr},        {"AdditionalParams", ShowParams},
+    {"Properties", ShowPropertyPage}, {"Tables", ShowTables},     {"AdditionalParams", ShowParams},
     {"About", ShowAbout},      {"Devices", nullptr},       {"ExchangeParams", nullptr},
     {"FindDevice", nullptr}, {"FindDeviceTCP", nullptr}, {"Service", nullptr},
 };

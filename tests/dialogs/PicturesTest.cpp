@@ -14,9 +14,11 @@
 #include <QPushButton>
 #include <QRadioButton>
 
+#include "DeviceEnd.h"
 #include "dialogs/WindowHost.h"
 #include "dialogs/Windows.h"
 #include "dialogs/frame/Controls.h"
+#include "emulator/till/Till.h"
 #include "foundation/Language.h"
 #include "foundation/Texts.h"
 #include "foundation/Version.h"
@@ -113,6 +115,9 @@ TEST_F(Pictures, ShowTheListOfPorts) {
 }
 
 TEST_F(Pictures, ShowWholeAndNamedControls) {
+    hideSystemPorts();
+    emulator::Till till(device);
+    connectTo(device.listen());
     for (const std::string_view name : builtWindows()) {
         open(name);
         std::string title;
