@@ -14,6 +14,7 @@
 #include <QPushButton>
 #include <QRadioButton>
 
+#include "Announcements.h"
 #include "DeviceEnd.h"
 #include "dialogs/WindowHost.h"
 #include "dialogs/Windows.h"
@@ -115,6 +116,7 @@ TEST_F(Pictures, ShowTheListOfPorts) {
 }
 
 TEST_F(Pictures, ShowWholeAndNamedControls) {
+    const AnnouncementPort port;
     hideSystemPorts();
     emulator::Till till(device);
     connectTo(device.listen());

@@ -77,6 +77,7 @@ class TfmPropertyPage final : public Window {
     void chooseDevice();
     void chooseConnection();
     void openDialog(std::string_view name);
+    void openTool(std::string_view name);
     void testConnection();
     void showTables();
     void setExchangeParams();
@@ -211,12 +212,12 @@ QWidget* TfmPropertyPage::newButtons() {
     };
     add("btnConnect", "Проверка связи", [this] { testConnection(); });
     find_ = add("btnFind", "Поиск оборудования...", [this] {
-        openDialog(connectionType_->number() == tcpSocket ? "FindDeviceTCP" : "FindDevice");
+        openTool(connectionType_->number() == tcpSocket ? "FindDeviceTCP" : "FindDevice");
     });
     addFor("ExchangeParams", "btnSetExchangeParams", "Параметры обмена...",
            [this] { setExchangeParams(); });
     addFor("Tables", "btnShowTable", "Таблицы...", [this] { showTables(); });
-    addFor("Service", "btnService", "Сервис...", [this] { openDialog("Service"); });
+    addFor("Service", "btnService", "Сервис...", [this] { openTool("Service"); });
     addFor("AdditionalParams", "btnExtended", "Дополнит. параметры...",
            [this] { openDialog("AdditionalParams"); });
     add("btnAbout", "О драйвере...", [this] { showAbout(); });
@@ -350,6 +351,13 @@ void TfmPropertyPage::openDialog(std::string_view name) {
     showWindow(name, driver(), this);
     work([this] { driver().Call("SetActiveLD"); });
     loadDevices();
+}
+
+// It changes the connection itself, which the device then keeps.
+void TfmPropertyPage::openTool(std::string_view name) {
+    store();
+    showWindow(name, driver(), this);
+    load();
 }
 
 void TfmPropertyPage::testConnection() {
