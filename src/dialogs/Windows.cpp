@@ -23,7 +23,7 @@ struct Row {
 constexpr Row windows[] = {
     {"Properties", ShowPropertyPage}, {"Tables", ShowTables},     {"AdditionalParams", ShowParams},
     {"About", ShowAbout},      {"Devices", nullptr},       {"ExchangeParams", nullptr},
-    {"FindDevice", ShowFindDlg}, {"FindDeviceTCP", ShowFindDlgTCP}, {"Service", nullptr},
+    {"FindDevice", ShowFindDlg}, {"FindDeviceTCP", ShowFindDlgTCP}, {"Service", ShowService},
 };
 
 ShowWindow* find(std::string_view name) {
