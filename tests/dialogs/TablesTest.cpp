@@ -53,7 +53,7 @@ class Tables : public WindowHost {
 TEST_F(Tables, ChangeACell) {
     openTables();
     openTable("Тексты чека");
-    person.chooses("Тексты чека", "ДОБРО ПОЖАЛОВАТЬ!");
+    person.chooses("Значения", "ДОБРО ПОЖАЛОВАТЬ!");
     person.types("Здравствуйте\n");
     EXPECT_EQ(till.setting(4, 12, 1), "Здравствуйте");
 
@@ -65,7 +65,7 @@ TEST_F(Tables, ChangeACell) {
     person.types("два");
     presses(Qt::Key_Up);
     EXPECT_EQ(person.readsMessage(), "Некорректные параметры в команде");
-    EXPECT_THAT(person.readsList("Тексты чека"), Not(Contains("два")));
+    EXPECT_THAT(person.readsList("Значения"), Not(Contains("два")));
     person.types("три\n");
     EXPECT_EQ(till.setting(4, 13, 1), "три") << "the refused cell was not left";
 
@@ -82,9 +82,9 @@ TEST_F(Tables, CloseOnlyWhenTheTypedValueIsWritten) {
     const auto close = [] { QApplication::activeModalWidget()->close(); };
     person.there(close);
     EXPECT_THAT(person.readsMessage(), HasSubstr("Допустимые значения 0..255"));
-    EXPECT_THAT(person.readsList("Формат данных"), Contains(testing::EndsWith(" | 300")));
+    EXPECT_THAT(person.readsList("Значения"), Contains(testing::EndsWith(" | 300")));
     presses(Qt::Key_Escape);
-    EXPECT_THAT(person.readsList("Формат данных"), Not(Contains(testing::EndsWith(" | 300"))));
+    EXPECT_THAT(person.readsList("Значения"), Not(Contains(testing::EndsWith(" | 300"))));
     person.types("7");
     person.there(close);
     person.sees("Таблицы");

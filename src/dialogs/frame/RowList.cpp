@@ -2,6 +2,7 @@
 
 #include <QHeaderView>
 #include <QKeyEvent>
+#include <algorithm>
 
 #include "dialogs/frame/Window.h"
 
@@ -45,8 +46,10 @@ void RowList::setCell(int row, int column, std::string_view text) {
 }
 
 QSize RowList::sizeHint() const {
-    constexpr int rows = 12, width = 60;  // characters
-    return {width * fontMetrics().averageCharWidth(), rows * (fontMetrics().height() + 6)};
+    constexpr int rows = 12, least = 60, most = 100;  // characters
+    const int character = fontMetrics().averageCharWidth();
+    return {std::clamp(horizontalHeader()->length() + 4, least * character, most * character),
+            rows * (fontMetrics().height() + 6)};
 }
 
 void RowList::keyPressEvent(QKeyEvent* event) {

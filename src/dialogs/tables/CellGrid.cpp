@@ -64,6 +64,10 @@ void CellGrid::setCorner(std::string_view title) {
     auto* corner = findChild<QAbstractButton*>();
     auto* label = newLabel(title);
     label->setAlignment(Qt::AlignCenter);
+    QPalette colours = label->palette();  // the corner is no button, but neither is it off
+    colours.setColor(QPalette::Disabled, QPalette::WindowText,
+                     colours.color(QPalette::Active, QPalette::WindowText));
+    label->setPalette(colours);
     auto* layout = new QVBoxLayout(corner);
     layout->setContentsMargins({});
     layout->addWidget(label);

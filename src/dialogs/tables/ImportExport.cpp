@@ -76,7 +76,7 @@ void TfmImportExport::refresh() {
     list_->setRowCount(0);
     for (const TPrinterTable& table : manager_.Tables.Items)
         list_->addTickedRow({std::to_string(table.Number), table.Name}, table.Selected);
-    list_->resizeColumnsToContents();
+    list_->resizeColumnToContents(0);
 }
 
 void TfmImportExport::takeTicks() {

@@ -51,7 +51,7 @@ TfmTable::TfmTable(Window& owner, TTableManager& manager, TPrinterTable& table)
       isList_(table.RowCount == 1) {
     setWindowTitle(toQt(table.Name));
     grid_->setObjectName("Grid");
-    grid_->setAccessibleName(windowTitle());
+    grid_->setAccessibleName(translated("Значения"));
     fill();
     addAction("Записать поле", &TfmTable::write);
     addAction("Прочитать поле", &TfmTable::read);
@@ -62,7 +62,12 @@ TfmTable::TfmTable(Window& owner, TTableManager& manager, TPrinterTable& table)
     grid_->setCurrentCell(0, isList_ ? 1 : 0);
 
     auto* status = new QHBoxLayout;
-    for (QLabel* part : {type_, range_, length_}) status->addWidget(part, 1);
+    status->setSpacing(2 * fontMetrics().height());
+    for (QLabel* part : {type_, range_, length_}) {
+        part->setWordWrap(false);
+        status->addWidget(part);
+    }
+    status->addStretch();
     auto* column = new QVBoxLayout(this);
     column->addWidget(grid_);
     column->addLayout(status);
