@@ -44,6 +44,10 @@ constexpr ConnectionType connectionTypes[] = {
      "Подключение TCP socket используется для\r\nподключения к ККТ, поддерживающим TCP интерфейс"},
 };
 
+std::string_view searchFor(int connectionType) {
+    return connectionType == tcpSocket ? "FindDeviceTCP" : "FindDevice";
+}
+
 // What a logical device keeps of the connection; there its name begins with LD.
 constexpr const char* keptByDevice[] = {
     "Baudrate",      "ComNumber",        "Timeout",        "TCPPort",  "IPAddress",
@@ -211,9 +215,8 @@ QWidget* TfmPropertyPage::newButtons() {
         return button;
     };
     add("btnConnect", "Проверка связи", [this] { testConnection(); });
-    find_ = add("btnFind", "Поиск оборудования...", [this] {
-        openTool(connectionType_->number() == tcpSocket ? "FindDeviceTCP" : "FindDevice");
-    });
+    find_ = add("btnFind", "Поиск оборудования...",
+                [this] { openTool(searchFor(connectionType_->number())); });
     addFor("ExchangeParams", "btnSetExchangeParams", "Параметры обмена...",
            [this] { setExchangeParams(); });
     addFor("Tables", "btnShowTable", "Таблицы...", [this] { showTables(); });
@@ -276,7 +279,7 @@ void TfmPropertyPage::showConnection() {
     connection_->show(connectionIndex_);
     connectionType_->widget()->setToolTip(toQt(row->info));
     guard([this] { connection_->shown()->load(); });
-    find_->setEnabled(type != ppp && hasWindow(type == tcpSocket ? "FindDeviceTCP" : "FindDevice"));
+    find_->setEnabled(type != ppp && hasWindow(searchFor(type)));
 }
 
 void TfmPropertyPage::store() {
@@ -353,11 +356,11 @@ void TfmPropertyPage::openDialog(std::string_view name) {
     loadDevices();
 }
 
-// It changes the connection itself, which the device then keeps.
+// What it changes of the connection becomes the device's.
 void TfmPropertyPage::openTool(std::string_view name) {
     store();
     showWindow(name, driver(), this);
-    load();
+    loadDevices();
 }
 
 void TfmPropertyPage::testConnection() {
