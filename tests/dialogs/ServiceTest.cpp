@@ -90,6 +90,8 @@ struct Answering {
     int speed;  // the driver's afterwards
     const char* note;
 };
+void PrintTo(const Answering& answering, std::ostream* out) { *out << answering.name; }
+
 class RegisterSpeed : public Service, public testing::WithParamInterface<Answering> {};
 
 TEST_P(RegisterSpeed, IsTheOneAtWhichItAnswers) {

@@ -188,6 +188,7 @@ void TfmDeviceSearch::take() {
 // A port gives up only after its current attempt.
 void TfmDeviceSearch::reject() {
     if (isBusy()) return;
+    timer_.stop();
     search_.Stop();
     work([this] {
         while (isSearching_ && !search_.Completed()) std::this_thread::sleep_for(pause);
