@@ -21,9 +21,15 @@ struct Row {
 
 // Name the function to build a window in.
 constexpr Row windows[] = {
-    {"Properties", ShowPropertyPage}, {"Tables", nullptr},        {"AdditionalParams", ShowParams},
-    {"About", ShowAbout},      {"Devices", ShowDevicesDlg},       {"ExchangeParams", ShowExchangeParams},
-    {"FindDevice", nullptr}, {"FindDeviceTCP", nullptr}, {"Service", nullptr},
+    {"Properties", ShowPropertyPage},
+    {"Tables", ShowTables},
+    {"AdditionalParams", ShowParams},
+    {"About", ShowAbout},
+    {"Devices", ShowDevicesDlg},
+    {"ExchangeParams", ShowExchangeParams},
+    {"FindDevice", ShowFindDlg},
+    {"FindDeviceTCP", ShowFindDlgTCP},
+    {"Service", ShowService},
 };
 
 ShowWindow* find(std::string_view name) {

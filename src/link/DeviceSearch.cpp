@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <system_error>
 
 #include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
@@ -92,6 +93,16 @@ bool isSomethingElse(const SerialPort& port) {
     return port.usbVendor == 0x0E8D || port.usbProduct == 0x2012;
 }
 
+// Mostly the account is not in the group that serial devices belong to.
+std::string whyUnavailable(int port) try {
+    openSerial(serialDevice(port));
+    return {};
+} catch (const std::system_error& error) {
+    if (error.code() == std::errc::permission_denied)
+        return ". " + GetRes("Нет прав на порт: добавьте пользователя в группу dialout");
+    return ". " + error.code().message();
+}
+
 }  // namespace
 
 TSearchPort::TSearchPort(const SerialPort& port)
@@ -161,7 +172,9 @@ void TSearchPort::search(const TSearchOptions& options, std::stop_token stop) {
     if (answer == result::NoConnection || answer == result::OtherFailure) {
         showText(GetRes(text::NothingFound));
     } else if (answer != result::Success) {
-        showText(fmt::format("{}: {}", answer, driver.text()));
+        const bool isShut = answer == result::PortUnavailable;
+        showText(fmt::format("{}: {}{}", answer, driver.text(),
+                             isShut ? whyUnavailable(PortNumber) : ""));
     } else {
         String serialNumber, description;
         if (options.DoTechReset) {

@@ -6,7 +6,6 @@ namespace talvex {
 
 namespace {
 
-constexpr int port = 16327;
 constexpr char group[] = "FF02::2606:1";
 constexpr std::size_t mostRegisters = 1000;  // far beyond any shop: anyone can send datagrams
 

@@ -15,6 +15,8 @@ namespace talvex {
 
 class TTCPDeviceSearch {  // used by one thread; OnFound comes on another
   public:
+    static constexpr int port = 16327;  // UDP
+
     // Called for each newly found register, one at a time, on the listener's own thread. It must
     // neither stop the search nor wait for the thread that does.
     std::function<void(const TTCPSearchRec&)> OnFound;  // set before Start

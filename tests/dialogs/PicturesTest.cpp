@@ -14,9 +14,12 @@
 #include <QPushButton>
 #include <QRadioButton>
 
+#include "Announcements.h"
+#include "DeviceEnd.h"
 #include "dialogs/WindowHost.h"
 #include "dialogs/Windows.h"
 #include "dialogs/frame/Controls.h"
+#include "emulator/till/Till.h"
 #include "foundation/Language.h"
 #include "foundation/Texts.h"
 #include "foundation/Version.h"
@@ -112,7 +115,49 @@ TEST_F(Pictures, ShowTheListOfPorts) {
     person.there([] { look(*QApplication::activeModalWidget(), "SelectTCPPort"); });
 }
 
+TEST_F(Pictures, ShowTheWindowsOfTables) {
+    emulator::Till till(device);
+    device.answer("1E 1E 00 00 00 11", "1E 33");
+    connectTo(device.listen());
+    const auto lookAt = [this](std::string_view name) {
+        person.there([&] { look(*QApplication::activeModalWidget(), std::string(name)); });
+    };
+    open("Tables");
+    person.sees(GetRes("Таблицы"));
+    for (const auto& [name, picture] :
+         {std::pair{"Налоги", "Table"}, {"Формат данных", "VTable"}}) {
+        person.chooses(GetRes("Таблицы"), name);
+        person.clicks(GetRes("Открыть..."));
+        person.sees(name);
+        lookAt(picture);
+        person.there([] { QApplication::activeModalWidget()->close(); });
+        person.sees(GetRes("Таблицы"));
+    }
+    person.clicks(GetRes("Импорт/Экспорт"));
+    person.clicks(GetRes("Прочитать"));
+    person.sees(GetRes("Импорт/экспорт таблиц"));
+    lookAt("ImportExport");
+    till.set(17, 1, 12, "7");
+    person.clicks(GetRes("Записать"));
+    person.sees(GetRes("Внимание!"));
+    lookAt("WriteTableError");
+    person.clicks(GetRes("Показать отчет"));
+    lookAt("WriteTableReport");
+}
+
+TEST_F(Pictures, ShowTheSettingsOfTheSearch) {
+    hideSystemPorts();
+    open("FindDevice");
+    person.sees(GetRes("Поиск оборудования"));
+    person.clicks(GetRes("Настройка"));
+    person.there([] { look(*QApplication::activeModalWidget(), "SearchSettings"); });
+}
+
 TEST_F(Pictures, ShowWholeAndNamedControls) {
+    const AnnouncementPort port;
+    hideSystemPorts();
+    emulator::Till till(device);
+    connectTo(device.listen());
     for (const std::string_view name : builtWindows()) {
         open(name);
         std::string title;

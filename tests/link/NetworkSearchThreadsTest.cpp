@@ -1,18 +1,14 @@
 // Registers that announce themselves on the loopback interface.
 
-#include <arpa/inet.h>
 #include <gmock/gmock.h>
-#include <netinet/in.h>
-#include <sys/socket.h>
 
 #include <condition_variable>
 #include <random>
 
+#include "Announcements.h"
 #include "link/IPUtils.h"
 #include "link/TCPDeviceSearch.h"
-#include "platform/Descriptor.h"
 #include "platform/Files.h"
-#include "platform/NamedLock.h"
 
 using namespace talvex;
 using testing::ElementsAre;
@@ -21,20 +17,6 @@ using testing::IsEmpty;
 namespace {
 
 const std::string announcement = "XXX; SN 0123; IP 192.168.1.10; port 7778";
-
-void sendTo(const char* address, const std::string& text) {
-    constexpr int port = 16327;
-    sockaddr_in ipv4 = {AF_INET, htons(port), {}, {}};
-    sockaddr_in6 ipv6 = {AF_INET6, htons(port), 0, {}, 0};
-    const bool isIPv4 = inet_pton(AF_INET, address, &ipv4.sin_addr) == 1;
-    if (!isIPv4) inet_pton(AF_INET6, address, &ipv6.sin6_addr);
-    const Descriptor sender(socket(isIPv4 ? AF_INET : AF_INET6, SOCK_DGRAM, 0));
-    const auto* target = isIPv4 ? reinterpret_cast<const sockaddr*>(&ipv4)
-                                : reinterpret_cast<const sockaddr*>(&ipv6);
-    ASSERT_EQ(sendto(sender.get(), text.data(), text.size(), 0, target,
-                     isIPv4 ? sizeof ipv4 : sizeof ipv6),
-              static_cast<ssize_t>(text.size()));
-}
 
 class NetworkSearchThreads : public testing::Test {
   protected:
@@ -53,7 +35,7 @@ class NetworkSearchThreads : public testing::Test {
         std::unique_lock lock(mutex);
         bool done = false;
         for (int tries = 0; tries < 100 && !done; ++tries) {  // a full socket loses datagrams
-            sendTo(address, "XXX; SN " + last + "; IP 1.1.1.1; port 1");
+            announce(address, "XXX; SN " + last + "; IP 1.1.1.1; port 1");
             done = changed.wait_for(lock, std::chrono::milliseconds(100), came);
         }
         EXPECT_TRUE(done);
@@ -61,9 +43,7 @@ class NetworkSearchThreads : public testing::Test {
         return std::exchange(found, {});
     }
 
-    // All tests of this computer share the one port.
-    NamedLock port = NamedLock::besideFile(std::filesystem::temp_directory_path() / "talvex-16327");
-    const std::lock_guard<NamedLock> portGuard{port};
+    const AnnouncementPort port;
     std::mutex mutex;
     std::condition_variable changed;
     std::vector<std::string> found;
@@ -71,16 +51,16 @@ class NetworkSearchThreads : public testing::Test {
 };
 
 TEST_F(NetworkSearchThreads, ListsEachRegisterOnce) {
-    sendTo("127.0.0.1", announcement);
-    sendTo("127.0.0.1", announcement);
-    sendTo("127.0.0.1", "XXX; SN 0123; IP 192.168.1.99; port 7778");
+    announce("127.0.0.1", announcement);
+    announce("127.0.0.1", announcement);
+    announce("127.0.0.1", "XXX; SN 0123; IP 192.168.1.99; port 7778");
     EXPECT_THAT(reportedUntil("127.0.0.1", "end"), ElementsAre("0123 192.168.1.10 7778"));
     EXPECT_EQ(search.Items().size(), 2u);
 
     search.Stop();
     EXPECT_THAT(search.Items(), IsEmpty());
     search.Start();
-    sendTo("::1", announcement);
+    announce("::1", announcement);
     EXPECT_THAT(reportedUntil("::1", "end"), ElementsAre("0123 192.168.1.10 7778"));
 }
 
@@ -90,7 +70,7 @@ TEST_F(NetworkSearchThreads, IsNotHarmedByNoise) {
         std::string noise = i % 2 ? announcement.substr(0, random() % 20) : "XXX;";
         for (auto length = random() % 200; length > 0; --length)
             noise += "; \"\0SNIPort0\xFF"[random() % 14];
-        sendTo("127.0.0.1", noise);
+        announce("127.0.0.1", noise);
     }
     EXPECT_THAT(reportedUntil("127.0.0.1", "end"), IsEmpty());
 }

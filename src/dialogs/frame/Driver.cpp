@@ -28,4 +28,10 @@ ObjectAnswer Driver::Do(const ObjectCalls& calls) {
     return answer;
 }
 
+ObjectAnswer Driver::Check(const ObjectCalls& calls) {
+    ObjectAnswer answer = Run(calls);
+    if (answer.code != 0) RaiseError(answer.code, answer.text);
+    return answer;
+}
+
 }  // namespace talvex

@@ -34,6 +34,7 @@ class Driver {
 
     // The same, but a method that fails is an exception with its code and text.
     ObjectAnswer Do(const ObjectCalls& calls);
+    ObjectAnswer Check(const ObjectCalls& calls);  // with its text alone
 
   private:
     std::mutex mutex_;

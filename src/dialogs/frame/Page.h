@@ -35,6 +35,13 @@ class Page {
     QWidget* addNote(const char* name, std::string_view text);
     QWidget* addButton(const char* name, std::string_view caption, std::function<void()> handler,
                        std::string_view hint = {});
+    // Any other control, which the page neither loads nor stores.
+    template <class Widget>
+    Widget* addWidget(const char* name, Widget* widget) {
+        widget->setObjectName(name);
+        addRow(widget);
+        return widget;
+    }
 
     // Rows from top to bottom, for a page where that is not the order of its description. What
     // follows the first in a row stands beside it.

@@ -3,7 +3,6 @@
 #include <QCloseEvent>
 #include <QEventLoop>
 #include <QGuiApplication>
-#include <QMessageBox>
 #include <QPointer>
 #include <QScreen>
 #include <QWindow>
@@ -23,12 +22,14 @@ constexpr std::chrono::milliseconds unnoticed{50};
 
 std::atomic<int> busyWindows = 0;
 
-void showBox(QWidget* owner, QMessageBox::Icon icon, std::string_view text,
-             std::string_view title = {}) {
-    QMessageBox box(icon, translated(title.empty() ? text::Product : title), toQt(text),
-                    QMessageBox::Ok, owner);
+int showBox(QWidget* owner, QMessageBox::Icon icon, std::string_view text,
+            std::string_view title = {}, QMessageBox::StandardButtons buttons = QMessageBox::Ok,
+            QMessageBox::StandardButton standard = QMessageBox::Ok) {
+    QMessageBox box(icon, translated(title.empty() ? text::Product : title), toQt(text), buttons,
+                    owner);
     box.setTextFormat(Qt::PlainText);
-    box.exec();
+    box.setDefaultButton(standard);
+    return box.exec();
 }
 
 }  // namespace
@@ -45,7 +46,7 @@ Window::Window(Driver& driver, std::string_view title, QWidget* owner)
     setWindowTitle(translated(title));
 }
 
-void Window::work(const std::function<void()>& job) {
+void Window::work(const std::function<void()>& job, QAbstractButton* stop) {
     std::packaged_task<void()> task(job);
     std::future<void> done = task.get_future();
     QEventLoop loop;
@@ -58,18 +59,33 @@ void Window::work(const std::function<void()>& job) {
             const QPointer<QWidget> focused = focusWidget();
             ++busyWindows;
             isBusy_ = true;
-            setEnabled(false);
+            stop_ = stop;
+            const std::vector<QWidget*> off =
+                stop ? controlsBeside(*stop) : std::vector<QWidget*>{this};
+            for (QWidget* control : off) control->setEnabled(false);
             // A window that shows how far the work is can still stop it.
             for (auto* dialog : findChildren<QDialog*>(QString(), Qt::FindDirectChildrenOnly))
                 dialog->setEnabled(true);
             loop.exec();
-            setEnabled(true);
+            for (QWidget* control : off) control->setEnabled(true);
+            stop_ = nullptr;
             isBusy_ = false;
             --busyWindows;
             if (focused && focused->isEnabled()) focused->setFocus();
         }
     }
     done.get();
+}
+
+// All that are on, by their outermost widgets that do not hold the button.
+std::vector<QWidget*> Window::controlsBeside(const QWidget& button) const {
+    std::vector<QWidget*> found;
+    for (const QWidget* at = &button; at != this; at = at->parentWidget())
+        for (auto* widget :
+             at->parentWidget()->findChildren<QWidget*>(QString(), Qt::FindDirectChildrenOnly))
+            if (widget != at && !widget->isWindow() && widget->isEnabledTo(at->parentWidget()))
+                found.push_back(widget);
+    return found;
 }
 
 Button* Window::newButton(const char* name, std::string_view caption,
@@ -85,6 +101,10 @@ void Window::showError(std::string_view text) { showBox(this, QMessageBox::Criti
 void Window::showMessage(std::string_view text, std::string_view title) {
     showBox(this, QMessageBox::Information, text, title);
 }
+bool Window::ask(std::string_view question, std::string_view title, QMessageBox::StandardButton yes,
+                 QMessageBox::StandardButton no) {
+    return showBox(this, QMessageBox::Warning, question, title, yes | no, no) == yes;
+}
 
 bool Window::run() {
     fitToScreen();
@@ -97,13 +117,18 @@ bool Window::isAnyBusy() { return busyWindows > 0; }
 void Window::closeEvent(QCloseEvent* event) {
     if (isBusy_) {
         event->ignore();
+        if (stop_) stop_->click();
     } else {
         QDialog::closeEvent(event);
     }
 }
 
 void Window::reject() {
-    if (!isBusy_) QDialog::reject();
+    if (!isBusy_) {
+        QDialog::reject();
+    } else if (stop_) {
+        stop_->click();
+    }
 }
 
 // The host's window, which this one then stays above. With a number that names no window, or under

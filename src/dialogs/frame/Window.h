@@ -3,8 +3,10 @@
 #pragma once
 
 #include <QDialog>
+#include <QMessageBox>
 #include <functional>
 #include <string_view>
+#include <vector>
 
 #include "dialogs/frame/Controls.h"
 #include "dialogs/frame/Driver.h"
@@ -23,8 +25,9 @@ class Window : public QDialog {
     Driver& driver() { return driver_; }
 
     // Runs the job beside the window's thread and returns, or throws, when it ends. Meanwhile the
-    // window draws, and its controls are off. The job touches no control.
-    void work(const std::function<void()>& job);
+    // window draws, and its controls are off, but for a button that stops the work, which then
+    // also closing the window does. The job touches no control.
+    void work(const std::function<void()>& job, QAbstractButton* stop = nullptr);
 
     // A button whose handler may throw: the person reads why.
     Button* newButton(const char* name, std::string_view caption, std::function<void()> handler);
@@ -32,6 +35,10 @@ class Window : public QDialog {
 
     void showError(std::string_view text);
     void showMessage(std::string_view text, std::string_view title = {});
+    // Whether the person agrees. Enter means no: it may come from a scanner.
+    bool ask(std::string_view question, std::string_view title = {},
+             QMessageBox::StandardButton yes = QMessageBox::Yes,
+             QMessageBox::StandardButton no = QMessageBox::No);
 
     // Opens the window and returns when it is closed; true when "OK" closed it.
     bool run();
@@ -44,11 +51,13 @@ class Window : public QDialog {
     bool isBusy() const { return isBusy_; }
 
   private:
+    std::vector<QWidget*> controlsBeside(const QWidget& button) const;
     void belongToHost();
     void fitToScreen();
 
     Driver& driver_;
     bool isBusy_ = false;
+    QAbstractButton* stop_ = nullptr;  // of the work that goes on
 };
 
 }  // namespace talvex

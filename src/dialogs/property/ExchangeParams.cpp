@@ -8,6 +8,7 @@
 #include <QHBoxLayout>
 #include <algorithm>
 
+#include "dialogs/connection/Answers.h"
 #include "dialogs/connection/LinkFields.h"
 #include "dialogs/connection/SelectTCPPort.h"
 #include "dialogs/frame/Window.h"
@@ -193,12 +194,7 @@ void TfmExchangeParams::read() {
 // this connection is: the value at which it answers counts.
 void TfmExchangeParams::keepAnswering(const char* property, int first, int second, int otherwise) {
     work([&] {
-        for (const int value : {first, second}) {
-            driver().Set(property, value);
-            const bool answers = driver().Call("GetECRStatus") >= 0;
-            driver().Call("Disconnect");
-            if (answers) return;
-        }
+        if (AnswersAt(driver(), property, first) || AnswersAt(driver(), property, second)) return;
         driver().Set(property, otherwise);
     });
 }

@@ -81,7 +81,7 @@ class TfmPropertyPage final : public Window {
     void chooseDevice();
     void chooseConnection();
     void openDialog(std::string_view name);
-    void findDevice();
+    void openTool(std::string_view name);
     void testConnection();
     void showTables();
     void setExchangeParams();
@@ -215,11 +215,12 @@ QWidget* TfmPropertyPage::newButtons() {
         return button;
     };
     add("btnConnect", "Проверка связи", [this] { testConnection(); });
-    find_ = add("btnFind", "Поиск оборудования...", [this] { findDevice(); });
+    find_ = add("btnFind", "Поиск оборудования...",
+                [this] { openTool(searchFor(connectionType_->number())); });
     addFor("ExchangeParams", "btnSetExchangeParams", "Параметры обмена...",
            [this] { setExchangeParams(); });
     addFor("Tables", "btnShowTable", "Таблицы...", [this] { showTables(); });
-    addFor("Service", "btnService", "Сервис...", [this] { openDialog("Service"); });
+    addFor("Service", "btnService", "Сервис...", [this] { openTool("Service"); });
     addFor("AdditionalParams", "btnExtended", "Дополнит. параметры...",
            [this] { openDialog("AdditionalParams"); });
     add("btnAbout", "О драйвере...", [this] { showAbout(); });
@@ -355,10 +356,10 @@ void TfmPropertyPage::openDialog(std::string_view name) {
     loadDevices();
 }
 
-// The connection that it finds becomes that of the device.
-void TfmPropertyPage::findDevice() {
+// What it changes of the connection becomes the device's.
+void TfmPropertyPage::openTool(std::string_view name) {
     store();
-    showWindow(searchFor(connectionType_->number()), driver(), this);
+    showWindow(name, driver(), this);
     loadDevices();
 }
 
