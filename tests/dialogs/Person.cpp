@@ -60,15 +60,16 @@ void Person::there(const std::function<void()>& action) {
         Qt::QueuedConnection);
     // An action that opens a window ends only with it; but the window answers.
     const auto limit = std::chrono::steady_clock::now() + patience;
-    do {
-        auto answered = std::make_shared<std::promise<void>>();
+    for (bool isBusy = true; isBusy;) {
+        auto answered = std::make_shared<std::promise<bool>>();
         auto answer = answered->get_future();
         QMetaObject::invokeMethod(
-            qApp, [answered] { answered->set_value(); }, Qt::QueuedConnection);
+            qApp, [answered] { answered->set_value(talvex::Window::isAnyBusy()); },
+            Qt::QueuedConnection);
         if (answer.wait_until(limit) != std::future_status::ready) fail("the window hangs");
-        if (talvex::Window::isAnyBusy()) std::this_thread::sleep_for(std::chrono::milliseconds(2));
-        if (std::chrono::steady_clock::now() > limit) fail("the window is busy for ever");
-    } while (talvex::Window::isAnyBusy());
+        isBusy = answer.get();
+        if (isBusy) std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    }
     if (result.wait_for(std::chrono::seconds(0)) == std::future_status::ready) result.get();
 }
 

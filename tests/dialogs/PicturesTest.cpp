@@ -4,13 +4,15 @@
 
 #include <QAbstractButton>
 #include <QAbstractSpinBox>
-#include <QAccessible>
+#include <QCheckBox>
 #include <QComboBox>
 #include <QDialog>
 #include <QGroupBox>
 #include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
+#include <QPushButton>
+#include <QRadioButton>
 
 #include "dialogs/WindowHost.h"
 #include "dialogs/Windows.h"
@@ -36,8 +38,10 @@ bool isCutOff(const QWidget& widget) {
         return box->fontMetrics().horizontalAdvance(box->currentText()) + 20 > size.width();
     if (const auto* group = qobject_cast<const QGroupBox*>(&widget))
         return group->fontMetrics().horizontalAdvance(group->title()) > size.width();
-    return qobject_cast<const QAbstractButton*>(&widget) &&
-           widget.minimumSizeHint().width() > size.width();
+    const bool isButton = qobject_cast<const QPushButton*>(&widget) ||
+                          qobject_cast<const QCheckBox*>(&widget) ||
+                          qobject_cast<const QRadioButton*>(&widget);
+    return isButton && widget.minimumSizeHint().width() > size.width();
 }
 
 bool needsName(const QWidget& widget) {

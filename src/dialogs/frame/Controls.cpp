@@ -47,6 +47,7 @@ QLabel* newLabel(std::string_view text) {
 
 Button::Button(std::string_view caption) : QPushButton(translated(caption)) {
     setAutoDefault(false);
+    if (caption == "...") setFixedWidth(2 * sizeHint().height());
 }
 
 void Button::keyPressEvent(QKeyEvent* event) {

@@ -26,13 +26,18 @@ Setting& Page::addSetting(std::unique_ptr<Setting> setting) {
 QWidget* Page::addNote(const char* name, std::string_view text) {
     QLabel* note = newLabel(text);
     note->setObjectName(name);
+    note->setHidden(text.empty());
     addRow(note);
     return note;
 }
 
-QWidget* Page::addButton(const char* name, std::string_view caption,
-                         std::function<void()> handler) {
+QWidget* Page::addButton(const char* name, std::string_view caption, std::function<void()> handler,
+                         std::string_view hint) {
     Button* button = window_.newButton(name, caption, std::move(handler));
+    if (!hint.empty()) {
+        button->setToolTip(translated(hint));
+        button->setAccessibleName(translated(hint));
+    }
     addRow(button);
     return button;
 }
@@ -44,29 +49,38 @@ void Page::addRow(QWidget* widget) {
 
 void Page::arrange(std::vector<std::vector<QWidget*>> rows) { rows_ = std::move(rows); }
 
+const Setting* Page::settingOf(const QWidget* widget) const {
+    const auto found = std::find_if(settings_.begin(), settings_.end(),
+                                    [&](const auto& it) { return it->widget() == widget; });
+    return found == settings_.end() ? nullptr : found->get();
+}
+
 void Page::layOut() {
     auto* grid = new QGridLayout(widget_);
     grid->setColumnStretch(0, 1);
     int line = 0;
-    for (const std::vector<QWidget*>& row : rows_) {
-        const auto setting = std::find_if(settings_.begin(), settings_.end(), [&](const auto& it) {
-            return it->widget() == row.front() && !it->caption().empty();
-        });
-        std::vector<QWidget*> widgets = row;
-        if (setting != settings_.end()) {
-            QLabel* label = newLabel((*setting)->caption());
+    for (std::vector<QWidget*> row : rows_) {
+        const Setting* setting = settingOf(row.front());
+        if (setting && !setting->caption().empty()) {
+            QLabel* label = newLabel(setting->caption());
             label->setBuddy(row.front());
-            widgets.insert(widgets.begin(), label);
+            if (setting->isWide()) {
+                grid->addWidget(label, line++, 0, 1, 2);
+            } else {
+                row.insert(row.begin(), label);
+            }
         }
-        if (widgets.size() == 1) {
-            const bool isButton = qobject_cast<QPushButton*>(widgets.front());
-            grid->addWidget(widgets.front(), line++, 0, 1, 2,
+        if (setting && !setting->unit().empty()) row.push_back(newLabel(setting->unit()));
+        if (row.size() == 1) {
+            const bool isButton = qobject_cast<QPushButton*>(row.front());
+            grid->addWidget(row.front(), line++, 0, 1, 2,
                             isButton ? Qt::AlignLeft : Qt::Alignment());
             continue;
         }
-        grid->addWidget(widgets.front(), line, 0);
+        grid->addWidget(row.front(), line, 0);
         auto* fields = new QHBoxLayout;
-        for (std::size_t i = 1; i < widgets.size(); ++i) fields->addWidget(widgets[i]);
+        fields->addWidget(row[1], 1);
+        for (std::size_t i = 2; i < row.size(); ++i) fields->addWidget(row[i]);
         grid->addLayout(fields, line++, 1);
     }
     grid->setRowStretch(line, 1);
@@ -77,10 +91,15 @@ void Page::keepIn(std::function<void()> read, std::function<void()> write) {
     write_ = std::move(write);
 }
 
+void Page::onChange(const std::function<void()>& handler) {
+    for (const auto& setting : settings_) setting->onChange(handler);
+}
+
 Driver& Page::driver() { return window_.driver(); }
 void Page::work(const std::function<void()>& job) { window_.work(job); }
 void Page::setNote(QWidget* note, std::string_view text) {
     static_cast<QLabel*>(note)->setText(toQt(text));
+    note->setHidden(text.empty());
 }
 void Page::showMessage(std::string_view text, std::string_view title) {
     window_.showMessage(text, title);
@@ -104,10 +123,15 @@ void Page::load() {
     });
     for (std::size_t i = 0; i < settings_.size(); ++i)
         if (values[i]) settings_[i]->show(*values[i]);
+    if (onLoad_) onLoad_();
 }
 
-void Page::check() const {
+void Page::check() try {
     for (const auto& setting : settings_) setting->value();
+} catch (const WrongInput& input) {
+    input.setting->widget()->setFocus();
+    if (auto* edit = qobject_cast<QLineEdit*>(input.setting->widget())) edit->selectAll();
+    throw;
 }
 
 void Page::store() {
@@ -120,21 +144,18 @@ void Page::store() {
             if (!values[i]) continue;
             if (!place.property.empty())
                 calls.push_back({ObjectCall::Kind::Set, place.property, *values[i]});
-            if (place.write) place.write(*values[i]);
+            if (!place.write) continue;
+            driver().Run(std::exchange(calls, {}));
+            place.write(*values[i]);
         }
-        if (!calls.empty()) driver().Run(calls);
+        driver().Run(calls);
         if (write_) write_();
     });
 }
 
-bool Page::has(const Setting& setting) const {
-    return std::any_of(settings_.begin(), settings_.end(),
-                       [&](const auto& it) { return it.get() == &setting; });
-}
-
-void Page::focus(const Setting& setting) {
-    setting.widget()->setFocus();
-    if (auto* edit = qobject_cast<QLineEdit*>(setting.widget())) edit->selectAll();
+void Page::setFieldWidth(int characters) {
+    auto* grid = static_cast<QGridLayout*>(widget_->layout());
+    grid->setColumnMinimumWidth(1, characters * widget_->fontMetrics().averageCharWidth());
 }
 
 bool Page::hasDefaults() const {

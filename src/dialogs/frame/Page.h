@@ -33,7 +33,8 @@ class Page {
         return addSetting(newSetting(description));
     }
     QWidget* addNote(const char* name, std::string_view text);
-    QWidget* addButton(const char* name, std::string_view caption, std::function<void()> handler);
+    QWidget* addButton(const char* name, std::string_view caption, std::function<void()> handler,
+                       std::string_view hint = {});
 
     // Rows from top to bottom, for a page where that is not the order of its description. What
     // follows the first in a row stands beside it.
@@ -49,6 +50,10 @@ class Page {
     }
     void keepIn(std::function<void()> read, std::function<void()> write);
 
+    // What there is to do once the controls show what was loaded.
+    void onLoad(std::function<void()> handler) { onLoad_ = std::move(handler); }
+    void onChange(const std::function<void()>& handler);  // of any setting
+
     // What handlers use.
     Window& window() { return window_; }
     Driver& driver();
@@ -58,13 +63,12 @@ class Page {
 
     // What windows use. Storing begins when check() has passed on every page.
     void load();
-    void check() const;  // throws WrongInput
+    void check();  // puts the focus on a wrong entry and throws WrongInput
     void store();
-    bool has(const Setting& setting) const;
-    void focus(const Setting& setting);
     bool hasDefaults() const;
     void setDefaults();  // in the controls: "OK" stores them
     QWidget* widget() const { return widget_; }
+    void setFieldWidth(int characters);  // so that pages above each other have straight edges
 
     // After an action that changed many settings at once. Windows with several pages set it.
     std::function<void()> reloadAll = [this] { load(); };
@@ -72,6 +76,7 @@ class Page {
   private:
     Setting& addSetting(std::unique_ptr<Setting> setting);
     void addRow(QWidget* widget);
+    const Setting* settingOf(const QWidget* widget) const;
     void layOut();
 
     Window& window_;
@@ -79,7 +84,7 @@ class Page {
     std::vector<std::unique_ptr<Setting>> settings_;
     std::vector<std::shared_ptr<void>> owned_;
     std::vector<std::vector<QWidget*>> rows_;
-    std::function<void()> read_, write_;
+    std::function<void()> read_, write_, onLoad_;
 };
 
 }  // namespace talvex

@@ -14,10 +14,11 @@ PageArea::PageArea(Window& window)
     setFrameShape(QFrame::NoFrame);
 }
 
-void PageArea::add(const std::function<void(Page&)>& build) {
+Page& PageArea::add(const std::function<void(Page&)>& build) {
     pages_.push_back(std::make_unique<Page>(window_, build));
     pages_.back()->reloadAll = [this] { load(); };
     stack_->addWidget(pages_.back()->widget());
+    return *pages_.back();
 }
 
 Page* PageArea::shown() const { return index_ < 0 ? nullptr : pages_[index_].get(); }
@@ -34,15 +35,13 @@ void PageArea::load() {
     for (const auto& page : pages_) window_.guard([&] { page->load(); });
 }
 
-void PageArea::check() try {
-    for (const auto& page : pages_) page->check();
-} catch (const WrongInput& input) {
-    for (int i = 0; i < count(); ++i) {
-        if (!pages_[i]->has(*input.setting)) continue;
-        show(i);
-        pages_[i]->focus(*input.setting);
-    }
-    throw;
+void PageArea::check() {
+    for (int i = 0; i < count(); ++i) try {
+            pages_[i]->check();
+        } catch (const WrongInput&) {
+            show(i);
+            pages_[i]->check();  // a field takes the focus only when it is shown
+        }
 }
 
 void PageArea::store() {

@@ -15,7 +15,7 @@ class PageArea final : public QScrollArea {
   public:
     explicit PageArea(Window& window);
 
-    void add(const std::function<void(Page&)>& build);
+    Page& add(const std::function<void(Page&)>& build);
     int count() const { return static_cast<int>(pages_.size()); }
     Page* shown() const;  // null when none is
     int shownIndex() const { return index_; }

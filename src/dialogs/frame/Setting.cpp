@@ -49,10 +49,16 @@ class CheckBoxSetting final : public Setting {
     bool isNumber_;
 };
 
-Variant wholeNumber(const Setting& setting, const QString& text) {
+std::string refusal(std::string_view field, const std::string& entered) {
+    if (field.empty()) return Format(GetRes(text::NotAnInteger), entered);
+    return Format("%s '%s'.", GetRes(text::InvalidFieldValue), GetRes(field)) + "\r\n\"" + entered +
+           "\" " + GetRes("не является целым числом") + ".";
+}
+
+Variant wholeNumber(const Setting& setting, const QString& text, std::string_view field = {}) {
     const auto number = textToInteger(fromQt(text));
     if (!number || *number != static_cast<LONG>(*number))
-        throw WrongInput(setting, Format(GetRes(text::NotAnInteger), fromQt(text)));
+        throw WrongInput(setting, refusal(field, fromQt(text)));
     return Variant(static_cast<LONG>(*number));
 }
 
@@ -62,6 +68,8 @@ class EditSetting final : public Setting {
         : Setting(description.place, asVariant(description.standard)),
           edit_(new DigitsEdit),
           isNumber_(true) {
+        unit_ = description.unit;
+        refusedAs_ = description.refusedAs;
         edit_->setMaxLength(10);
         prepare(description);
     }
@@ -73,7 +81,7 @@ class EditSetting final : public Setting {
     }
 
     std::optional<Variant> value() const override {
-        if (isNumber_) return wholeNumber(*this, edit_->text());
+        if (isNumber_) return wholeNumber(*this, edit_->text(), refusedAs_);
         return Variant(fromQt(edit_->text()));
     }
     void show(const Variant& value) override { edit_->setText(toQt(value.utf8())); }
@@ -89,6 +97,7 @@ class EditSetting final : public Setting {
 
     QLineEdit* edit_;
     bool isNumber_;
+    std::string_view refusedAs_;
 };
 
 // The arrows keep to the range; a value from outside it stays what it is.
@@ -137,15 +146,19 @@ class ListSetting final : public Setting {
         return Variant(LONG{box_->currentData().toInt()});
     }
     void show(const Variant& value) override {
-        box_->setCurrentIndex(box_->findData(valueAs<int>(value)));
+        wanted_ = valueAs<int>(value);
+        box_->setCurrentIndex(box_->findData(wanted_));
     }
     void setItems(const std::vector<ListItem>& items) override {
+        const QSignalBlocker quiet(box_);
         box_->clear();
         for (const ListItem& item : items) box_->addItem(toQt(item.text), item.value);
+        box_->setCurrentIndex(box_->findData(wanted_));
     }
 
   private:
     QComboBox* box_;
+    int wanted_ = -1;
 };
 
 class RadioSetting final : public Setting {

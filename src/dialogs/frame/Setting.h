@@ -58,6 +58,7 @@ struct NumberEdit {
     std::string_view unit = {};
     bool isSecret = false;
     std::string_view hint = {};
+    std::string_view refusedAs = {};  // what a message about a wrong entry calls the field
 };
 
 struct TextEdit {
@@ -127,23 +128,32 @@ class Setting {
     // The control is on only while that box is ticked.
     Setting& onlyWith(Setting& box);
 
-    virtual void setItems(const std::vector<ListItem>& /*items*/) {}  // of a list
+    Setting& wide() {  // it needs the whole line, so its caption stands above
+        isWide_ = true;
+        return *this;
+    }
+    bool isWide() const { return isWide_; }
+
+    // Of a list, which goes on showing the same value if it can.
+    virtual void setItems(const std::vector<ListItem>& /*items*/) {}
 
     const Place& place() const { return place_; }
     const std::optional<Variant>& standard() const { return standard_; }
     QWidget* widget() const { return widgets_.front(); }
     const std::vector<QWidget*>& widgets() const { return widgets_; }  // one for each radio button
-    std::string_view caption() const { return caption_; }  // to stand beside the control
+    std::string_view caption() const { return caption_; }  // to stand before the control
+    std::string_view unit() const { return unit_; }        // and after it
 
   protected:
     void changed();
 
     std::vector<QWidget*> widgets_;
-    std::string_view caption_;
+    std::string_view caption_, unit_;
 
   private:
     Place place_;
     std::optional<Variant> standard_;
+    bool isWide_ = false;
     std::vector<std::function<void()>> handlers_;
 };
 

@@ -41,6 +41,7 @@ class Window : public QDialog {
   protected:
     void closeEvent(QCloseEvent* event) override;
     void reject() override;
+    bool isBusy() const { return isBusy_; }
 
   private:
     void fitToScreen();
