@@ -18,6 +18,7 @@ constexpr int userStorage = 1;
 
 std::mutex mutex;
 std::optional<int> storageType;
+thread_local std::optional<int> storageTypeHere;
 
 Path commonFile() { return commonDataFolder() / "Talvex.xml"; }
 
@@ -46,7 +47,11 @@ std::string tableWindowsKey() { return fmt::format("{}\\TableParams", settingsKe
 
 }  // namespace
 
+StorageTypeHere::StorageTypeHere(int value) { storageTypeHere = value; }
+StorageTypeHere::~StorageTypeHere() { storageTypeHere.reset(); }
+
 int GetStorageType() {
+    if (storageTypeHere) return *storageTypeHere;
     const std::lock_guard guard(mutex);
     if (!storageType) storageType = LoadStorageType();
     return *storageType;

@@ -24,6 +24,15 @@ constexpr SettingsRoot GetRegRootKey(int storageType) {
     return storageType == 0 ? SettingsRoot::Machine : SettingsRoot::User;
 }
 
+// As long as this lives, its thread finds and keeps settings there, whatever the process does.
+class StorageTypeHere {
+  public:
+    explicit StorageTypeHere(int value);
+    ~StorageTypeHere();
+    StorageTypeHere(const StorageTypeHere&) = delete;
+    StorageTypeHere& operator=(const StorageTypeHere&) = delete;
+};
+
 int LoadStorageType();  // from the file; what is wrong with it is logged and gives 1
 void SaveStorageType(int value);
 

@@ -2,23 +2,14 @@
 
 #include <fstream>
 
-#include "dialogs/WindowHost.h"
+#include "dialogs/ParamsHost.h"
 #include "foundation/Language.h"
 
 using namespace talvex;
 
 namespace {
 
-constexpr auto title = "Дополнительные параметры";
-
-class Params : public WindowHost {
-  protected:
-    void openPage(std::string_view page) {
-        open(&ITalvex48::ShowAdditionalParams);
-        person.sees(title);
-        person.chooses(title, page);
-    }
-};
+class Params : public ParamsHost {};
 
 TEST_F(Params, StoresWhatAPersonHasSet) {
     set("WrapStrings", true);

@@ -9,7 +9,9 @@
 #include <QLineEdit>
 #include <QListWidget>
 #include <QMessageBox>
+#include <QPlainTextEdit>
 #include <QSpinBox>
+#include <QTableWidget>
 #include <QTest>
 #include <chrono>
 #include <future>
@@ -115,6 +117,14 @@ void Person::sees(std::string_view title) {
     fail("instead of \"" + std::string(title) + "\" there is \"" + seen + "\"");
 }
 
+void Person::waitsFor(const std::function<bool()>& condition) {
+    const auto limit = std::chrono::steady_clock::now() + patience;
+    while (!condition()) {
+        if (std::chrono::steady_clock::now() > limit) fail("it does not happen");
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    }
+}
+
 void Person::leaves() {
     bool isOpen = true;
     while (isOpen)
@@ -179,6 +189,15 @@ void Person::chooses(std::string_view list, std::string_view item) {
                                 box->currentIndex() < row ? Qt::Key_Down : Qt::Key_Up);
             return;
         }
+        if (auto* table = qobject_cast<QTableWidget*>(&widget)) {
+            const auto found = table->findItems(item, Qt::MatchExactly);
+            if (found.empty()) fail("no row \"" + fromQt(item) + "\" in \"" + list + "\"");
+            table->scrollToItem(found.front());
+            const QPoint place = table->visualItemRect(found.front()).center();
+            QTest::mouseClick(widget.window()->windowHandle(), Qt::LeftButton, {},
+                              table->viewport()->mapTo(widget.window(), place));
+            return;
+        }
         auto* rows = qobject_cast<QListWidget*>(&widget);
         if (!rows) fail("\"" + list + "\" is no list");
         const auto found = rows->findItems(item, Qt::MatchExactly);
@@ -196,6 +215,8 @@ std::string Person::reads(std::string_view control) {
         QWidget& widget = find(control);
         if (!widget.isVisible()) fail("\"" + control + "\" is hidden");
         if (auto* edit = qobject_cast<QLineEdit*>(&widget)) result = fromQt(edit->displayText());
+        if (auto* view = qobject_cast<QPlainTextEdit*>(&widget))
+            result = fromQt(view->toPlainText());
         if (auto* box = qobject_cast<QSpinBox*>(&widget)) result = fromQt(box->text());
         if (auto* box = qobject_cast<QComboBox*>(&widget)) result = fromQt(box->currentText());
         if (auto* button = qobject_cast<QAbstractButton*>(&widget))
@@ -212,6 +233,12 @@ std::vector<std::string> Person::readsList(std::string_view list) {
             for (int i = 0; i < box->count(); ++i) result.push_back(fromQt(box->itemText(i)));
         if (auto* rows = qobject_cast<QListWidget*>(&widget))
             for (int i = 0; i < rows->count(); ++i) result.push_back(fromQt(rows->item(i)->text()));
+        if (auto* table = qobject_cast<QTableWidget*>(&widget))
+            for (int row = 0; row < table->rowCount(); ++row) {
+                QStringList cells;
+                for (int i = 0; i < table->columnCount(); ++i) cells << table->item(row, i)->text();
+                result.push_back(fromQt(cells.join(" | ")));
+            }
     });
     return result;
 }

@@ -17,6 +17,7 @@ class Person {
   public:
     // Waits until a window with this title stands in front.
     void sees(std::string_view title);
+    void waitsFor(const std::function<bool()>& condition);
     void leaves();  // whatever is open
 
     void clicks(std::string_view control);
@@ -26,10 +27,10 @@ class Person {
     void chooses(std::string_view list, std::string_view item);
 
     std::string reads(std::string_view control);  // the text, chosen item or "on" and "off"
-    std::vector<std::string> readsList(std::string_view list);
-    bool isOn(std::string_view control);  // whether it can be used
-    std::string hasFocus();               // the control's text
-    std::string readsMessage();           // and presses its button
+    std::vector<std::string> readsList(std::string_view list);  // cells of a row with " | "
+    bool isOn(std::string_view control);                        // whether it can be used
+    std::string hasFocus();                                     // the control's text
+    std::string readsMessage();                                 // and presses its button
 
     // On the windows' thread, for what has no method here. Returns when the window waits for the
     // person again, which may be in another window that this has opened.

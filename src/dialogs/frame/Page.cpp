@@ -1,17 +1,21 @@
 #include "dialogs/frame/Page.h"
 
 #include <QGridLayout>
+#include <QGroupBox>
 #include <QHBoxLayout>
+#include <QStackedWidget>
 #include <algorithm>
 
+#include "dialogs/frame/Watch.h"
 #include "dialogs/frame/Window.h"
+#include "foundation/StorageRoot.h"
 
 namespace talvex {
 
 Page::Page(Window& window, const std::function<void(Page&)>& build)
     : window_(window), widget_(new QWidget(&window)) {
     build(*this);
-    layOut();
+    layOut(*widget_, rows_);
 }
 
 // The controls may live on in the window; what they would tell is gone.
@@ -36,7 +40,7 @@ QWidget* Page::addButton(const char* name, std::string_view caption, std::functi
     Button* button = window_.newButton(name, caption, std::move(handler));
     if (!hint.empty()) {
         button->setToolTip(translated(hint));
-        button->setAccessibleName(translated(hint));
+        if (caption == "...") button->setAccessibleName(translated(hint));
     }
     addRow(button);
     return button;
@@ -47,7 +51,31 @@ void Page::addRow(QWidget* widget) {
     rows_.push_back({widget});
 }
 
-void Page::arrange(std::vector<std::vector<QWidget*>> rows) { rows_ = std::move(rows); }
+void Page::arrange(Rows rows) { rows_ = std::move(rows); }
+
+QWidget* Page::addGroup(const char* name, std::string_view caption, const Rows& rows) {
+    auto* group = new QGroupBox(translated(caption));
+    group->setObjectName(name);
+    for (const auto& row : rows)
+        for (QWidget* widget : row) std::erase(rows_, std::vector{widget});
+    layOut(*group, rows);
+    addRow(group);
+    return group;
+}
+
+QWidget* Page::addParts(const std::vector<QWidget*>& parts) {
+    auto* stack = new QStackedWidget;
+    for (QWidget* part : parts) {
+        std::erase(rows_, std::vector{part});
+        stack->addWidget(part);
+    }
+    addRow(stack);
+    return stack;
+}
+
+void Page::showPart(QWidget* parts, int index) {
+    static_cast<QStackedWidget*>(parts)->setCurrentIndex(index);
+}
 
 const Setting* Page::settingOf(const QWidget* widget) const {
     const auto found = std::find_if(settings_.begin(), settings_.end(),
@@ -55,11 +83,11 @@ const Setting* Page::settingOf(const QWidget* widget) const {
     return found == settings_.end() ? nullptr : found->get();
 }
 
-void Page::layOut() {
-    auto* grid = new QGridLayout(widget_);
+void Page::layOut(QWidget& widget, const Rows& rows) {
+    auto* grid = new QGridLayout(&widget);
     grid->setColumnStretch(0, 1);
     int line = 0;
-    for (std::vector<QWidget*> row : rows_) {
+    for (std::vector<QWidget*> row : rows) {
         const Setting* setting = settingOf(row.front());
         if (setting && !setting->caption().empty()) {
             QLabel* label = newLabel(setting->caption());
@@ -91,6 +119,10 @@ void Page::keepIn(std::function<void()> read, std::function<void()> write) {
     write_ = std::move(write);
 }
 
+void Page::watch(std::function<void()> look, std::function<void()> show) {
+    new Watch(*widget_, std::move(look), std::move(show));
+}
+
 void Page::onChange(const std::function<void()>& handler) {
     for (const auto& setting : settings_) setting->onChange(handler);
 }
@@ -105,11 +137,18 @@ void Page::showMessage(std::string_view text, std::string_view title) {
     window_.showMessage(text, title);
 }
 
+// The driver may have changed its place since this program began.
+void Page::runOwn(const std::function<void()>& job, std::optional<int> storageType) {
+    if (!job) return;
+    const StorageTypeHere here(storageType ? *storageType : driver().Get<int>("SaveSettingsType"));
+    job();
+}
+
 // Properties of the driver travel as one message.
-void Page::load() {
+void Page::load(std::optional<int> storageType) {
     std::vector<std::optional<Variant>> values(settings_.size());
     work([&] {
-        if (read_) read_();
+        runOwn(read_, storageType);
         ObjectCalls calls;
         for (const auto& setting : settings_)
             if (!setting->place().property.empty()) calls.push_back(Get(setting->place().property));
@@ -127,7 +166,9 @@ void Page::load() {
 }
 
 void Page::check() try {
-    for (const auto& setting : settings_) setting->value();
+    for (const auto& setting : settings_)
+        if (setting->place()) setting->value();
+    if (onCheck_) onCheck_();
 } catch (const WrongInput& input) {
     input.setting->widget()->setFocus();
     if (auto* edit = qobject_cast<QLineEdit*>(input.setting->widget())) edit->selectAll();
@@ -136,7 +177,8 @@ void Page::check() try {
 
 void Page::store() {
     std::vector<std::optional<Variant>> values;
-    for (const auto& setting : settings_) values.push_back(setting->value());
+    for (const auto& setting : settings_)
+        values.push_back(setting->place() ? setting->value() : std::nullopt);
     work([&] {
         ObjectCalls calls;
         for (std::size_t i = 0; i < settings_.size(); ++i) {
@@ -149,7 +191,7 @@ void Page::store() {
             place.write(*values[i]);
         }
         driver().Run(calls);
-        if (write_) write_();
+        runOwn(write_);
     });
 }
 
@@ -159,11 +201,12 @@ void Page::setFieldWidth(int characters) {
 }
 
 bool Page::hasDefaults() const {
-    return std::any_of(settings_.begin(), settings_.end(),
-                       [](const auto& it) { return it->standard().has_value(); });
+    return onDefaults_ || std::any_of(settings_.begin(), settings_.end(),
+                                      [](const auto& it) { return it->standard().has_value(); });
 }
 
 void Page::setDefaults() {
+    if (onDefaults_) return onDefaults_();
     for (const auto& setting : settings_)
         if (setting->standard()) setting->show(*setting->standard());
 }

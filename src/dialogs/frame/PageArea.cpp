@@ -3,6 +3,7 @@
 #include <QScrollBar>
 
 #include "dialogs/frame/Window.h"
+#include "foundation/Log.h"
 
 namespace talvex {
 
@@ -15,13 +16,20 @@ PageArea::PageArea(Window& window)
 }
 
 Page& PageArea::add(const std::function<void(Page&)>& build) {
-    pages_.push_back(std::make_unique<Page>(window_, build));
-    pages_.back()->reloadAll = [this] { load(); };
-    stack_->addWidget(pages_.back()->widget());
-    return *pages_.back();
+    auto* place = new QStackedWidget;
+    QLabel* reason = newLabel("");
+    pages_.push_back({std::make_unique<Page>(window_, build), place, reason});
+    Page& page = *pages_.back().page;
+    page.reloadAllFrom = [this](int storageType) { load(storageType); };
+    place->addWidget(page.widget());
+    place->addWidget(reason);
+    stack_->addWidget(place);
+    return page;
 }
 
-Page* PageArea::shown() const { return index_ < 0 ? nullptr : pages_[index_].get(); }
+Page* PageArea::shown() const {
+    return index_ < 0 || !pages_[index_].isLoaded() ? nullptr : pages_[index_].page.get();
+}
 
 void PageArea::show(int index) {
     index_ = index >= 0 && index < count() ? index : -1;
@@ -30,29 +38,42 @@ void PageArea::show(int index) {
     onShow(index_);
 }
 
-// A page that cannot be loaded says so and leaves the others their turn.
-void PageArea::load() {
-    for (const auto& page : pages_) window_.guard([&] { page->load(); });
+void PageArea::load(std::optional<int> storageType) {
+    for (const Entry& entry : pages_) try {
+            entry.page->load(storageType);
+            entry.place->setCurrentWidget(entry.page->widget());
+        } catch (const std::exception& error) {
+            Logger().Write(LogLevel::Error, error.what());
+            entry.reason->setText(toQt(error.what()));
+            entry.place->setCurrentWidget(entry.reason);
+        }
+    onShow(index_);
 }
 
 void PageArea::check() {
-    for (int i = 0; i < count(); ++i) try {
-            pages_[i]->check();
+    for (int i = 0; i < count(); ++i) {
+        if (!pages_[i].isLoaded()) continue;
+        try {
+            pages_[i].page->check();
         } catch (const WrongInput&) {
             show(i);
-            pages_[i]->check();  // a field takes the focus only when it is shown
+            pages_[i].page->check();  // a field takes the focus only when it is shown
         }
+    }
 }
 
+// Settings that pages keep themselves come last: by then the driver knows where they belong.
 void PageArea::store() {
-    for (const auto& page : pages_) page->store();
+    for (const bool own : {false, true})
+        for (const Entry& entry : pages_)
+            if (entry.isLoaded() && entry.page->hasOwnSettings() == own) entry.page->store();
 }
 
 QSize PageArea::sizeHint() const {
     const int width = stack_->sizeHint().width();
     int height = 0;
-    for (const auto& page : pages_) {
-        const QWidget& widget = *page->widget();
+    for (const Entry& entry : pages_) {
+        const QWidget& widget = *entry.page->widget();
         const int needed =
             widget.hasHeightForWidth() ? widget.heightForWidth(width) : widget.sizeHint().height();
         height = std::max(height, needed);

@@ -34,9 +34,14 @@ void TCashParams::SetDefaults() {
     for (int port = 1; port <= ports; ++port) Items[port].Caption = portCaption(port);
 }
 
+void TCashParams::Read() {
+    const auto file = readFileIfAny(fileName());
+    *this = file ? decodeCashParams(*file) : TCashParams();
+}
+
 void TCashParams::Load() try {
     SetDefaults();
-    if (const auto file = readFileIfAny(fileName())) *this = decodeCashParams(*file);
+    Read();
 } catch (const std::exception& error) {
     Logger().Write(LogLevel::Debug, fmt::format("TCashParams.Load {}", error.what()));
 }
