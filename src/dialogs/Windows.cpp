@@ -10,7 +10,7 @@ namespace talvex {
 // Each stands in the folder of its family.
 using ShowWindow = void(Driver& driver, QWidget* owner);
 ShowWindow ShowParams, ShowDevicesDlg, ShowExchangeParams, ShowFindDlg, ShowFindDlgTCP,
-    ShowPropertyPage, ShowService, ShowTables, ShowAboutBox;
+    ShowPropertyPage, ShowService, ShowTables, ShowAbout;
 
 namespace {
 
@@ -21,8 +21,8 @@ struct Row {
 
 // Name the function to build a window in.
 constexpr Row windows[] = {
-    {"Properties", nullptr}, {"Tables", nullptr},        {"AdditionalParams", ShowParams},
-    {"About", nullptr},      {"Devices", nullptr},       {"ExchangeParams", nullptr},
+    {"Properties", ShowPropertyPage}, {"Tables", nullptr},        {"AdditionalParams", ShowParams},
+    {"About", ShowAbout},      {"Devices", nullptr},       {"ExchangeParams", nullptr},
     {"FindDevice", nullptr}, {"FindDeviceTCP", nullptr}, {"Service", nullptr},
 };
 

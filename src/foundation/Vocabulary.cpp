@@ -33,6 +33,12 @@ std::uint8_t EncodeTCPPort(std::uint16_t port) {
     return static_cast<std::uint8_t>(port >> 12 << 4 | (port & 0x0F));
 }
 
+int TimeZoneNumber(int minutesEast) {
+    constexpr int last = 11;
+    const int number = minutesEast % 60 == 0 ? minutesEast / 60 - 1 : 0;
+    return number >= 1 && number <= last ? number : 0;
+}
+
 int MetricsToModel(int UModel, int UMajorType, int UMinorType, int UMajorProtocolVersion,
                    int UMinorProtocolVersion) {
     if (UMinorType != 0) return 0;

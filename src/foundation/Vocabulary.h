@@ -32,6 +32,9 @@ std::uint8_t TimeoutToByte(int timeout);
 std::uint16_t DecodeTCPPort(std::uint8_t value);
 std::uint8_t EncodeTCPPort(std::uint16_t port);
 
+// The register's number of a time zone, from 1 for UTC+2 to 11. It has none for halves of an hour.
+int TimeZoneNumber(int minutesEast);  // 0 when it has none
+
 // The driver's model number, 0 when unknown, from what the register says of its type.
 int MetricsToModel(int UModel, int UMajorType, int UMinorType, int UMajorProtocolVersion,
                    int UMinorProtocolVersion);

@@ -53,7 +53,7 @@ TEST_F(Params, WritesNothingWhileAnyPageHasAWrongEntry) {
 TEST_F(Params, LoadSettingsFromElsewhere) {
     set("SaveSettingsType", 0);
     set("CommandRetryCount", 9);
-    EXPECT_EQ(perform({Call("SaveParams")}, *driver.get()).code, 0);
+    run({Call("SaveParams")});
     set("SaveSettingsType", 1);
     set("CommandRetryCount", 5);
     openPage("09. Сохранение настроек");

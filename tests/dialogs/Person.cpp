@@ -47,32 +47,45 @@ std::string nameOf(const QWidget& widget) {
 }
 
 void Person::there(const std::function<void()>& action) {
-    auto done = std::make_shared<std::promise<void>>();
-    auto result = done->get_future();
+    struct Progress {
+        std::promise<void> done;
+        QWidget* window = nullptr;  // in front when the action began
+    };
+    auto progress = std::make_shared<Progress>();
+    auto result = progress->done.get_future();
+    const auto isDone = [&] {
+        return result.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
+    };
     QMetaObject::invokeMethod(
         qApp,
-        [done, action] {
+        [progress, action] {
+            progress->window = QApplication::activeModalWidget();
             try {
                 action();
-                done->set_value();
+                progress->done.set_value();
             } catch (...) {
-                done->set_exception(std::current_exception());
+                progress->done.set_exception(std::current_exception());
             }
         },
         Qt::QueuedConnection);
-    // An action that opens a window ends only with it; but the window answers.
+    // An action that opens a window ends only with it; but that window answers.
     const auto limit = std::chrono::steady_clock::now() + patience;
-    for (bool isBusy = true; isBusy;) {
+    for (bool isWaiting = false; !isDone() && !isWaiting;) {
         auto answered = std::make_shared<std::promise<bool>>();
         auto answer = answered->get_future();
         QMetaObject::invokeMethod(
-            qApp, [answered] { answered->set_value(talvex::Window::isAnyBusy()); },
+            qApp,
+            [answered, progress] {
+                answered->set_value(!talvex::Window::isAnyBusy() &&
+                                    QApplication::activeModalWidget() != progress->window);
+            },
             Qt::QueuedConnection);
         if (answer.wait_until(limit) != std::future_status::ready) fail("the window hangs");
-        isBusy = answer.get();
-        if (isBusy) std::this_thread::sleep_for(std::chrono::milliseconds(2));
+        isWaiting = answer.get();
+        if (std::chrono::steady_clock::now() > limit) fail("the window is busy for ever");
+        if (!isWaiting) std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
-    if (result.wait_for(std::chrono::seconds(0)) == std::future_status::ready) result.get();
+    if (isDone()) result.get();
 }
 
 QWidget& Person::front() {
@@ -90,7 +103,8 @@ QWidget& Person::find(std::string_view text) {
         if (qobject_cast<QLabel*>(widget) || widget->objectName() == "qt_spinbox_lineedit")
             continue;
         const std::string name = nameOf(*widget);
-        if (name == text && (!found || widget->isVisible())) found = widget;
+        if (name == text && (!found || (!found->isVisible() && widget->isVisible())))
+            found = widget;
         if (!name.empty() && widget->isVisible()) others += "\n  " + name;
     }
     if (!found) fail("no control \"" + std::string(text) + "\" among" + others);

@@ -38,10 +38,11 @@ bool isCutOff(const QWidget& widget) {
         return box->fontMetrics().horizontalAdvance(box->currentText()) + 20 > size.width();
     if (const auto* group = qobject_cast<const QGroupBox*>(&widget))
         return group->fontMetrics().horizontalAdvance(group->title()) > size.width();
-    const bool isButton = qobject_cast<const QPushButton*>(&widget) ||
-                          qobject_cast<const QCheckBox*>(&widget) ||
-                          qobject_cast<const QRadioButton*>(&widget);
-    return isButton && widget.minimumSizeHint().width() > size.width();
+    if (const auto* button = qobject_cast<const QPushButton*>(&widget))
+        return button->fontMetrics().horizontalAdvance(button->text()) + 8 > size.width();
+    const bool hasText =
+        qobject_cast<const QCheckBox*>(&widget) || qobject_cast<const QRadioButton*>(&widget);
+    return hasText && widget.minimumSizeHint().width() > size.width();
 }
 
 bool needsName(const QWidget& widget) {

@@ -44,10 +44,14 @@ class WindowHost : public Host, private talvex::IDriverWindows {
     Value property(std::string_view name) {
         return talvex::perform({talvex::Get(name)}, *driver.get()).value<Value>(0);
     }
+    void run(const talvex::ObjectCalls& calls) {
+        const auto answer = talvex::perform(calls, *driver.get());
+        EXPECT_EQ(answer.code, 0) << answer.text;
+        EXPECT_EQ(answer.refusal, "");
+    }
     template <class Value>
     void set(std::string_view name, const Value& value) {
-        const auto answer = talvex::perform({talvex::Set(name, value)}, *driver.get());
-        EXPECT_EQ(answer.refusal, "");
+        run({talvex::Set(name, value)});
     }
 
     Person person;

@@ -6,17 +6,11 @@
 #include "commands/Kept.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
+#include "foundation/Vocabulary.h"
 #include "platform/Date.h"
 #include "platform/Machine.h"
 
 namespace talvex {
-
-namespace {
-
-// The register's numbers begin with UTC+2. It has none for the west and for halves of an hour.
-int zoneOf(int minutesEast) { return minutesEast % 60 == 0 ? minutesEast / 60 - 1 : 0; }
-
-}  // namespace
 
 int TFiscalPrinter::SetDate() { return Send(Cmd(0x22).Password().Date(FECRDate)); }
 int TFiscalPrinter::ConfirmDate() { return Send(Cmd(0x23).Password().Date(FECRDate)); }
@@ -29,7 +23,7 @@ int TFiscalPrinter::SetTime() {
 
 int TFiscalPrinter::WriteTimeZone() try {
     constexpr int easternmost = 11, modelWithOtherTables = 152;
-    const int zone = FTimeZone ? FTimeZone : zoneOf(minutesEastOfUTC());
+    const int zone = FTimeZone ? FTimeZone : TimeZoneNumber(minutesEastOfUTC());
     if (zone < 1 || zone > easternmost) return InvalidParam("TimeZone");
     GetPrinterModel();
     const bool isOther = FUModel == modelWithOtherTables;

@@ -1,0 +1,441 @@
+// The window in which a person chooses the register and how it is connected, tests that, and opens
+// all others.
+
+#include <QGridLayout>
+#include <QPushButton>
+
+#include "dialogs/Windows.h"
+#include "dialogs/connection/DeviceName.h"
+#include "dialogs/frame/PageArea.h"
+#include "dialogs/frame/Window.h"
+#include "dialogs/property/About.h"
+#include "dialogs/property/TimeZones.h"
+#include "foundation/Format.h"
+#include "foundation/Text.h"
+#include "foundation/Texts.h"
+#include "foundation/Version.h"
+
+namespace talvex {
+
+using Builder = std::remove_pointer_t<PageBuilder>;
+Builder TfmSerialParams, TfmTCPParams, TfmDCOMParams, TfmTCPSocketParams, TfmPPPParams;
+
+namespace {
+
+struct ConnectionType {
+    std::string_view text;
+    int value;
+    PageBuilder page;
+    const char* info;
+};
+constexpr int local = 0, tcpSocket = 6, ppp = 7;
+constexpr ConnectionType connectionTypes[] = {
+    {"Локально", local, TfmSerialParams,
+     "Тип подключения \"Локально\" используется\r\nдля локального подключения к ККТ через "
+     "COM-порт"},
+    {"TCP (Zorkan)", 1, TfmTCPParams,
+     "Тип подключения \"TCP (Zorkan)\" используется\r\nдля удаленного подключения через ТСP "
+     "используя Zorkan"},
+    {"DCOM (Zorkan)", 2, TfmDCOMParams,
+     "Тип подключения \"DCOM (Zorkan)\" используется\r\nдля удаленного подключения через DCOM "
+     "используя Zorkan"},
+    {"PPP", ppp, TfmPPPParams, "Подключение PPP"},
+    {"TCP сокет", tcpSocket, TfmTCPSocketParams,
+     "Подключение TCP socket используется для\r\nподключения к ККТ, поддерживающим TCP интерфейс"},
+};
+
+// What a logical device keeps of the connection; there its name begins with LD.
+constexpr const char* keptByDevice[] = {
+    "Baudrate",      "ComNumber",        "Timeout",        "TCPPort",  "IPAddress",
+    "ComputerName",  "UseIPAddress",     "ConnectionType", "EscapeIP", "EscapePort",
+    "EscapeTimeout", "SysAdminPassword", "ProtocolType"};
+
+constexpr int fieldWidth = 30;  // characters
+
+class TfmPropertyPage final : public Window {
+  public:
+    TfmPropertyPage(Driver& driver, QWidget* owner);
+
+  protected:
+    void reject() override;
+
+  private:
+    void describeOperator(Page& page);
+    void describeDevice(Page& page);
+    void describeZone(Page& page);
+    QWidget* newButtons();
+
+    void loadDevices();  // begins anew with the active one
+    void load();         // what the driver is set to, which then is also what is stored
+    void store();
+    void storeDevice();
+
+    void showConnection();  // the page of the chosen type
+    void showResult();
+    void showRegisterZone();
+
+    void chooseDevice();
+    void chooseConnection();
+    void openDialog(std::string_view name);
+    void testConnection();
+    void showTables();
+    void setExchangeParams();
+    void showAbout();
+    void setRegisterZone();
+
+    Setting *devices_, *connectionType_, *zone_;
+    QWidget* registerZone_;
+    PageArea* connection_ = new PageArea(*this);
+    Page operator_, device_, timeZone_;
+    QLineEdit* result_ = new QLineEdit;
+    Button *find_, *apply_;
+    int deviceIndex_ = 0, connectionIndex_ = -1;
+    bool isLoading_ = false;
+    ObjectCalls stored_;  // sets the driver back to what was last stored
+};
+
+TfmPropertyPage::TfmPropertyPage(Driver& driver, QWidget* owner)
+    : Window(driver, "", owner),
+      operator_(*this, [this](Page& page) { describeOperator(page); }),
+      device_(*this, [this](Page& page) { describeDevice(page); }),
+      timeZone_(*this, [this](Page& page) { describeZone(page); }) {
+    setWindowTitle(toQt("Talvex v" + GetFileVersionInfoStr() + " (64-bit)"));
+    result_->setObjectName("edtResult");
+    result_->setReadOnly(true);
+    QLabel* const resultLabel = newLabel("Код ошибки:");
+    result_->setAccessibleName(resultLabel->text());
+    apply_ = newButton("btnApply", "Применить", [this] { store(); });
+
+    auto* fields = new QVBoxLayout;
+    for (QWidget* part : {operator_.widget(), device_.widget(), static_cast<QWidget*>(connection_),
+                          timeZone_.widget()})
+        fields->addWidget(part);
+    auto* result = new QHBoxLayout;
+    result->addWidget(resultLabel);
+    result->addWidget(result_, 1);
+    auto* closing = new QHBoxLayout;
+    closing->addStretch();
+    closing->addWidget(newButton("btnOK", "ОК", [this] {
+        store();
+        accept();
+    }));
+    closing->addWidget(newButton("btnCancel", "Отмена", [this] { reject(); }));
+    closing->addWidget(apply_);
+    auto* grid = new QGridLayout(this);
+    grid->setColumnStretch(0, 1);
+    grid->addLayout(fields, 0, 0);
+    grid->addWidget(newButtons(), 0, 1);
+    grid->addLayout(result, 1, 0, 1, 2);
+    grid->addLayout(closing, 2, 0, 1, 2);
+
+    std::vector<Page*> pages = {&operator_, &device_, &timeZone_};
+    for (const ConnectionType& type : connectionTypes)
+        pages.push_back(&connection_->add(type.page));
+    for (Page* page : pages) {
+        page->onChange([this] { apply_->setEnabled(true); });
+        page->setFieldWidth(fieldWidth);
+    }
+    devices_->onChange([this] {
+        if (!isLoading_) chooseDevice();
+    });
+    connectionType_->onChange([this] {
+        if (!isLoading_) chooseConnection();
+    });
+    guard([this] { loadDevices(); });
+}
+
+void TfmPropertyPage::describeOperator(Page& page) {
+    page.add(NumberEdit{.name = "edtPassword",
+                        .caption = "Пароль:",
+                        .place = "Password",
+                        .isSecret = true,
+                        .refusedAs = "Пароль"});
+}
+
+void TfmPropertyPage::describeDevice(Page& page) {
+    devices_ = &page.add(DropDownList{"cbDevices", "Логические устройства", {}, {}});
+    QWidget* const edit = page.addButton(
+        "btnDevices", "...", [this] { openDialog("Devices"); }, "Изменить список устройств");
+    edit->setEnabled(hasWindow("Devices"));
+    connectionType_ =
+        &page.add(DropDownList{"cbConnectionType", "Подключение:", "ConnectionType", {}});
+    std::vector<ListItem> types;
+    for (const ConnectionType& type : connectionTypes)
+        types.push_back({GetRes(type.text), type.value});
+    connectionType_->setItems(types);
+    Setting& password = page.add(NumberEdit{.name = "edtSysAdminPassword",
+                                            .caption = "Пароль сист. администратора:",
+                                            .place = "SysAdminPassword",
+                                            .isSecret = true});
+    Setting& protocol =
+        page.add(DropDownList{"cbProtocolType",
+                              "Протокол обмена:",
+                              "ProtocolType",
+                              {"Стандартный", "Протокол ККТ 2.0", "Протокол ККТ 3.0"}});
+    page.arrange({{devices_->widget(), edit},
+                  {password.widget()},
+                  {protocol.widget()},
+                  {connectionType_->widget()}});
+}
+
+void TfmPropertyPage::describeZone(Page& page) {
+    page.add(CheckBox{.name = "chbAutoSetTimeZone",
+                      .caption = "Уст. час. зону перед открытием смены.",
+                      .place = "AutoSetTimeZone",
+                      .isNumber = true});
+    zone_ = &page.add(DropDownList{"cbTimeZones", "Час. зона", "TimeZone", {}}).wide();
+    const std::string system = TimeZoneName(SystemTimeZone());
+    std::vector<ListItem> zones = {
+        {GetRes("(Авто) - Часовая зона ОС: ") +
+             (system.empty() ? GetRes("Невозможно опредлить зону ОС!") : system),
+         0}};
+    for (int i = 1; i <= timeZones; ++i)
+        zones.push_back({std::to_string(i) + " - " + TimeZoneName(i), i});
+    zone_->setItems(zones);
+    registerZone_ = page.addNote("Label2", "");
+    page.addButton("Button1", "Уст. часовую зону", [this] { setRegisterZone(); });
+}
+
+QWidget* TfmPropertyPage::newButtons() {
+    auto* column = new QVBoxLayout;
+    const auto add = [&](const char* name, std::string_view caption, auto handler) {
+        Button* button = newButton(name, caption, handler);
+        column->addWidget(button);
+        return button;
+    };
+    const auto addFor = [&](std::string_view window, const char* name, std::string_view caption,
+                            auto handler) {
+        Button* button = add(name, caption, handler);
+        button->setEnabled(hasWindow(window));
+        return button;
+    };
+    add("btnConnect", "Проверка связи", [this] { testConnection(); });
+    find_ = add("btnFind", "Поиск оборудования...", [this] {
+        openDialog(connectionType_->number() == tcpSocket ? "FindDeviceTCP" : "FindDevice");
+    });
+    addFor("ExchangeParams", "btnSetExchangeParams", "Параметры обмена...",
+           [this] { setExchangeParams(); });
+    addFor("Tables", "btnShowTable", "Таблицы...", [this] { showTables(); });
+    addFor("Service", "btnService", "Сервис...", [this] { openDialog("Service"); });
+    addFor("AdditionalParams", "btnExtended", "Дополнит. параметры...",
+           [this] { openDialog("AdditionalParams"); });
+    add("btnAbout", "О драйвере...", [this] { showAbout(); });
+    column->addStretch();
+    auto* buttons = new QWidget;
+    buttons->setLayout(column);
+    return buttons;
+}
+
+// The host may have looked at another device meanwhile: what is shown here is stored over the
+// device that the cursor is on.
+void TfmPropertyPage::loadDevices() {
+    std::vector<ListItem> devices;
+    work([&] {
+        driver().Call("Disconnect");
+        driver().Call("GetActiveLD");
+        if (driver().Call("GetParamLD") != 0) driver().Call("EnumLD");
+        const auto list = driver().Run({Call("GetCountLD"), Get("LDCount"), Get("LDIndex")});
+        if (list.code != 0) return;
+        ObjectCalls calls;
+        for (int i = 0; i < list.value<int>(0); ++i)
+            calls.insert(calls.end(),
+                         {Set("LDIndex", i), Call("EnumLD"), Get("LDName"), Get("LDNumber")});
+        deviceIndex_ = list.value<int>(1);
+        calls.insert(calls.end(), {Set("LDIndex", deviceIndex_), Call("EnumLD")});
+        const auto answer = driver().Run(calls);
+        for (std::size_t i = 0; i + 1 < answer.values.size(); i += 2)
+            devices.push_back(
+                {GetDeviceName(answer.value<std::string>(i), answer.value<int>(i + 1)),
+                 static_cast<int>(i / 2)});
+    });
+    isLoading_ = true;
+    devices_->setItems(devices);
+    devices_->show(Variant(LONG{deviceIndex_}));
+    devices_->widget()->setEnabled(devices.size() > 1);
+    isLoading_ = false;
+    load();
+}
+
+void TfmPropertyPage::load() {
+    isLoading_ = true;
+    guard([this] {
+        for (Page* page : {&operator_, &device_, &timeZone_}) page->load();
+        if (!connectionType_->value()) connectionType_->show(Variant(LONG{local}));
+    });
+    isLoading_ = false;
+    showConnection();
+    guard([this] { store(); });
+}
+
+void TfmPropertyPage::showConnection() {
+    const int type = connectionType_->number();
+    const auto row = std::find_if(std::begin(connectionTypes), std::end(connectionTypes),
+                                  [&](const ConnectionType& row) { return row.value == type; });
+    connectionIndex_ = static_cast<int>(row - std::begin(connectionTypes));
+    connection_->show(connectionIndex_);
+    connectionType_->widget()->setToolTip(toQt(row->info));
+    guard([this] { connection_->shown()->load(); });
+    find_->setEnabled(type != ppp && hasWindow(type == tcpSocket ? "FindDeviceTCP" : "FindDevice"));
+}
+
+void TfmPropertyPage::store() {
+    operator_.check();
+    connection_->shown()->check();
+    device_.check();
+    operator_.store();
+    connection_->shown()->store();
+    device_.store();
+    timeZone_.store();
+    work([this] { storeDevice(); });
+    apply_->setEnabled(false);
+}
+
+void TfmPropertyPage::storeDevice() {
+    ObjectCalls reading = {Get("PlainTransferMode")};
+    for (const char* name : keptByDevice) reading.push_back(Get(name));
+    const ObjectAnswer values = driver().Run(reading);
+    stored_ = {Set("PlainTransferMode", values.values[0])};
+    ObjectCalls storing = {Set("ModelIndex", 0)};
+    for (std::size_t i = 0; i < std::size(keptByDevice); ++i) {
+        const std::string name = keptByDevice[i];
+        stored_.push_back(Set(name, values.values[i + 1]));
+        storing.push_back(Set("LD" + name, values.values[i + 1]));
+    }
+    storing.insert(storing.end(), {Call("SetParamLD"), Call("SaveParams")});
+    driver().Do(storing);
+}
+
+// Choosing another type of connection has written that of the one before into the driver.
+void TfmPropertyPage::reject() {
+    if (isBusy()) return;
+    guard([this] { driver().Run(stored_); });
+    Window::reject();
+}
+
+void TfmPropertyPage::chooseDevice() {
+    const int chosen = devices_->number();
+    try {
+        store();
+    } catch (const std::exception&) {
+        isLoading_ = true;
+        devices_->show(Variant(LONG{deviceIndex_}));
+        isLoading_ = false;
+        throw;
+    }
+    guard([&] {
+        work([&] {
+            driver().Do(
+                {Set("LDIndex", chosen), Call("EnumLD"), Call("SetActiveLD"), Call("SaveParams")});
+        });
+    });
+    loadDevices();
+}
+
+void TfmPropertyPage::chooseConnection() {
+    try {
+        connection_->shown()->check();
+    } catch (const std::exception&) {
+        isLoading_ = true;
+        connectionType_->show(Variant(LONG{connectionTypes[connectionIndex_].value}));
+        isLoading_ = false;
+        throw;
+    }
+    connection_->shown()->store();
+    showConnection();
+}
+
+// What it changes is shown afterwards; what was typed here is not lost.
+void TfmPropertyPage::openDialog(std::string_view name) {
+    store();
+    showWindow(name, driver(), this);
+    work([this] { driver().Call("SetActiveLD"); });
+    loadDevices();
+}
+
+void TfmPropertyPage::testConnection() {
+    store();
+    std::string text;
+    bool isConnected = false;
+    work([&] {
+        const auto answer =
+            driver().Run({Call("LockPort"), Call("Connect"), Call("ReadSerialNumber"),
+                          Get("UDescription"), Get("SerialNumber")});
+        isConnected = answer.code == 0;
+        text = isConnected ? Format("%s № %s", trimRight(answer.value<std::string>(0)),
+                                    answer.value<std::string>(1))
+                           : Format("%d: %s", answer.code, answer.text);
+    });
+    result_->setText(toQt(text));
+    if (isConnected) showRegisterZone();
+    work([this] {
+        driver().Call("UnlockPort");
+        driver().Call("Disconnect");
+    });
+}
+
+void TfmPropertyPage::showRegisterZone() {
+    std::string name;
+    work([&] { name = TimeZoneName(GetKKTTimeZone(driver())); });
+    timeZone_.setNote(registerZone_, name.empty() ? GetRes("Не могу опредлить час. зону ККТ")
+                                                  : GetRes("Час. зона ККТ: ") + name);
+}
+
+void TfmPropertyPage::showTables() {
+    store();
+    int code = 0;
+    work([&] { code = driver().Run({Call("LockPort"), Call("Connect")}).code; });
+    if (code == 0) {
+        guard([this] { showWindow("Tables", driver(), this); });
+        loadDevices();
+    }
+    showResult();
+    work([this] {
+        driver().Call("Disconnect");
+        driver().Call("UnlockPort");
+    });
+}
+
+void TfmPropertyPage::showResult() {
+    const auto answer = driver().Run({Get("ResultCode"), Get("ResultCodeDescription")});
+    result_->setText(toQt(Format("%d: %s", answer.value<int>(0), answer.value<std::string>(1))));
+}
+
+// The time-out that a register was given for its port is not the one of this connection.
+void TfmPropertyPage::setExchangeParams() {
+    store();
+    const int timeout = driver().Get<int>("Timeout");
+    guard([this] { showWindow("ExchangeParams", driver(), this); });
+    driver().Set("Timeout", timeout);
+    load();
+}
+
+void TfmPropertyPage::showAbout() {
+    std::string server = GetRes(text::Unavailable);
+    work([&] {
+        if (driver().Get<bool>("ServerConnected"))
+            server = driver().Get<std::string>("ServerVersion") + " (64-bit)";
+    });
+    ShowAboutBox(
+        driver(), this, text::Product,
+        {Format(GetRes("Версия драйвера: %s"), GetFileVersionInfoStr()) + " (64-bit) ТС ПИоТ",
+         Format(GetRes("Версия сервера: %s"), server)});
+}
+
+void TfmPropertyPage::setRegisterZone() {
+    store();
+    const int zone = zone_->number() == 0 ? SystemTimeZone() : zone_->number();
+    bool isSet = false;
+    work([&] { isSet = SetKKTTimeZone(driver(), zone); });
+    if (isSet) {
+        showMessage(GetRes("Установлена часовая зона: ") + TimeZoneName(zone));
+    } else {
+        showError(GetRes("Не удалось установить часовую зону."));
+    }
+    showRegisterZone();
+}
+
+}  // namespace
+
+void ShowPropertyPage(Driver& driver, QWidget* owner) { TfmPropertyPage(driver, owner).run(); }
+
+}  // namespace talvex

@@ -1,0 +1,136 @@
+// The window in which a person sets up a register.
+
+#include "dialogs/WindowHost.h"
+#include "emulator/till/Till.h"
+#include "foundation/Version.h"
+
+using namespace talvex;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+class PropertyPage : public WindowHost {
+  protected:
+    void open() {
+        WindowHost::open(&ITalvex::ShowProperties);
+        person.sees(title);
+    }
+    void enterSocket(int port) {
+        person.chooses("Подключение:", "TCP сокет");
+        person.enters("Адрес:", "127.0.0.1");
+        person.enters("Порт TCP:", std::to_string(port));
+    }
+    // Type, COM port and TCP port of a logical device as a new process finds them.
+    std::vector<int> storedDevice(int index) {
+        const auto answer = perform({Set("LDIndex", index), Call("EnumLD"), Get("LDConnectionType"),
+                                     Get("LDComNumber"), Get("LDTCPPort")},
+                                    *createDriver().get());
+        return {answer.value<int>(0), answer.value<int>(1), answer.value<int>(2)};
+    }
+    // Device 1 on COM 1 is active; device 2 is a socket, and the host has looked at it last.
+    void keepTwoDevices() {
+        run({Call("GetActiveLD"), Call("GetParamLD"), Set("LDConnectionType", 0),
+             Set("LDComNumber", 1), Call("SetParamLD"), Call("SetActiveLD"),
+             Set("LDConnectionType", 6), Set("LDTCPPort", 7000), Call("AddLD"), Set("LDIndex", 0),
+             Call("EnumLD"), Call("SaveParams"), Set("LDIndex", 1), Call("EnumLD")});
+    }
+
+    const std::string title = "Talvex v" + GetFileVersionInfoStr() + " (64-bit)";
+};
+
+TEST_F(PropertyPage, ConnectsARegister) {
+    emulator::Till till(device);
+    till.set(18, 1, 1, "0000000000001234");
+    open();
+    enterSocket(device.listen());
+    person.clicks("Проверка связи");
+    EXPECT_THAT(person.reads("Код ошибки:"), testing::EndsWith(" № 0000000000001234"));
+    person.clicks("ОК");
+    EXPECT_EQ(closed(), 0);
+
+    driver = createDriver();  // as a new process would
+    EXPECT_EQ(call(&ITalvex::Beep), 0);
+}
+
+TEST_F(PropertyPage, SaysWhatIsWrongWithTheConnection) {
+    open();
+    enterSocket(1);  // nobody listens there
+    person.clicks("Проверка связи");
+    EXPECT_THAT(person.reads("Код ошибки:"), testing::StartsWith("-"));
+    EXPECT_TRUE(person.isOn("Проверка связи"));
+}
+
+TEST_F(PropertyPage, RefusesAPasswordThatIsNone) {
+    set("Password", 30);
+    open();
+    person.pastes("Пароль:", "3a");
+    person.clicks("Применить");
+    EXPECT_EQ(person.readsMessage(),
+              "Неверное значение поля 'Пароль'.\r\n\"3a\" не является целым числом.");
+    EXPECT_EQ(person.hasFocus(), "Пароль:");
+    person.clicks("Отмена");
+    EXPECT_EQ(closed(), 0);
+    EXPECT_EQ(property<int>("Password"), 30);
+}
+
+TEST_F(PropertyPage, OpensWithTheActiveDeviceAndLeavesTheOthersAlone) {
+    keepTwoDevices();
+    open();
+    EXPECT_EQ(person.reads("Подключение:"), "Локально");
+    person.clicks("Отмена");
+    EXPECT_EQ(closed(), 0);
+    EXPECT_THAT(storedDevice(0), ElementsAre(0, 1, testing::_));
+    EXPECT_THAT(storedDevice(1), ElementsAre(6, testing::_, 7000));
+}
+
+TEST_F(PropertyPage, ChangesBetweenDevices) {
+    keepTwoDevices();
+    open();
+    const auto devices = person.readsList("Логические устройства");
+    ASSERT_EQ(devices.size(), 2);
+    person.enters("Таймаут:", "");
+    person.chooses("Логические устройства", devices[1]);
+    EXPECT_EQ(person.readsMessage(), "'' is not a valid integer value");
+    EXPECT_EQ(person.reads("Логические устройства"), devices[0]);
+
+    person.enters("Таймаут:", "1500");
+    person.chooses("Логические устройства", devices[1]);
+    EXPECT_EQ(person.reads("Порт TCP:"), "7000");
+    person.clicks("Отмена");
+    EXPECT_EQ(closed(), 0);
+    EXPECT_EQ(property<int>("ConnectionType"), 6);
+    EXPECT_THAT(storedDevice(0), ElementsAre(0, 1, testing::_));
+}
+
+// The next connection must not go where "Отмена" left it.
+TEST_F(PropertyPage, TakesBackWhatIsCancelled) {
+    set("ConnectionType", 0);
+    open();
+    const int port = property<int>("TCPPort");
+    enterSocket(9);
+    person.chooses("Подключение:", "Локально");
+    person.clicks("Отмена");
+    EXPECT_EQ(closed(), 0);
+    EXPECT_EQ(property<int>("TCPPort"), port);
+    EXPECT_EQ(property<int>("ConnectionType"), 0);
+}
+
+TEST_F(PropertyPage, SetsTheTimeZoneInTheAdministratorsName) {
+    emulator::Till till(device);
+    connectTo(device.listen());
+    set("Password", 1);
+    set("SysAdminPassword", 30);
+    open();
+    person.chooses("Час. зона", "3 - МСК+1 (Астрахань, Самара, Саратов)");
+    person.clicks("Уст. часовую зону");
+    EXPECT_EQ(person.readsMessage(),
+              "Установлена часовая зона: МСК+1 (Астрахань, Самара, Саратов)");
+    person.clicks("ОК");
+    EXPECT_EQ(closed(), 0);
+    EXPECT_THAT(device.takeCommands(), testing::Contains("1E 1E 00 00 00 11 01 00 3F 03"));
+    EXPECT_EQ(call(&ITalvex::Beep), 0);
+    EXPECT_THAT(device.takeCommands(), testing::Contains("13 01 00 00 00"));
+}
+
+}  // namespace
