@@ -77,7 +77,7 @@ TEST_F(Params, StayOpenWhenTheyCannotBeSaved) {
     openPage("09. Сохранение настроек");
     person.clicks("HKEY_LOCAL_MACHINE");
     person.clicks("OK");
-    EXPECT_THAT(person.readsMessage(), testing::StartsWith("("));
+    EXPECT_THAT(person.readsMessage(), testing::HasSubstr(common.string()));
     person.sees(title);
     EXPECT_EQ(property<int>("SaveSettingsType"), 1);
     person.clicks("Отмена");

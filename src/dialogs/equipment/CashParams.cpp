@@ -78,10 +78,10 @@ void TfmCashParams(Page& page) {
     Setting& nameLine = page.add(
         NumberEdit{"edtWareNameLineNumber", "Номер строки названия товара:", {}, 1, mostLines});
     Setting& separator =
-        page.add(TextEdit{"edtPosControlReceiptSeparator", "Разделитель чеков:", {}});
+        page.add(TextEdit{"edtPosControlReceiptSeparator", "Разделитель чеков:", {}}).wide();
     QWidget* const description =
         page.addNote("lblDescription",
-                     "Разделитель чеков передается в начале каждого чека.\r\n"
+                     "Разделитель чеков передается в начале каждого чека.\n"
                      "Пустой разделитель не передается.");
     QWidget* const parts = page.addParts(
         {page.addGroup("TfmCashControlParams", "",

@@ -47,8 +47,11 @@ void TfmZnakIDParams(Page& page) {
                       "MCScannerAutoSendMCStatus"});
     Setting& port =
         addComPorts(page, "cbScannerComPort", "COM порт сканера:", "MCScannerComNumber", 255);
-    Setting& info = page.add(TextEdit{
-        .name = "edtInfo", .caption = "Состояние сканера:", .place = {}, .isReadOnly = true});
+    Setting& info = page.add(TextEdit{.name = "edtInfo",
+                                      .caption = "Состояние сканера:",
+                                      .place = {},
+                                      .isReadOnly = true})
+                        .wide();
     const auto say = [&info](std::string_view text) { info.show(Variant(text)); };
 
     // A scanner that does not answer is a result like any other.
@@ -92,9 +95,9 @@ void TfmZnakIDParams(Page& page) {
                        const int size = dotSize.number();
                        page.store();
                        page.work([&] { printAgreement(page.driver(), size); });
-                       page.showMessage(
-                           GetRes("QR код распечатан на ККТ.\r\nОтсканируйте его "
-                                  "сканером\r\nдля согласования сканера и ККТ"));
+                       page.showMessage(GetRes("QR код распечатан на ККТ.") + "\r\n" +
+                                        GetRes("Отсканируйте его сканером") + "\r\n" +
+                                        GetRes("для согласования сканера и ККТ"));
                    });
 }
 

@@ -7,7 +7,7 @@ namespace talvex {
 // The key is never read back: the field shows only what a person types.
 void TfmAuthKey(Page& page) {
     constexpr std::size_t keySize = 16;
-    Setting& key = page.add(TextEdit{"edtAuthKey", "Ключ авторизации:", {}});
+    Setting& key = page.add(TextEdit{"edtAuthKey", "Ключ авторизации:", {}}).wide();
     page.addNote("lblHex", "(HEX-формат, 16 байт)");
     page.addButton(
         "btnSaveAuthKey", "Сохранить ключ авторизации средствами драйвера", [&page, &key] {

@@ -7,7 +7,7 @@ void TfmCommandRetry(Page& page) {
     page.add(NumberEdit{"edtCommandRetryCount",
                         "Масимальное количество повторов:", "CommandRetryCount", least, most, 3});
     page.addNote("Label1",
-                 "Повтор команд работает для комад, не изменяющих состояние ФР.\r\n"
+                 "Повтор команд работает для комад, не изменяющих состояние ФР.\n"
                  "Это запросы состояния, запрос параметров устройства и т.д.");
     page.add(NumberEdit{"edtMaxAnsCount", "Количество повторов чтения ответа:",
                         "MaxAnswerReadCount", least, most, 5});

@@ -37,7 +37,7 @@ void TfmLogParams(Page& page) {
         page.driver().Set("ComLogFile", file);
     };
     const auto getFile = [&page] { return Variant(page.driver().Get<std::string>("ComLogFile")); };
-    Setting& file = page.add(TextEdit{"edtLogFileName", "Имя файла:", {getFile, setFile}});
+    Setting& file = page.add(TextEdit{"edtLogFileName", "Имя файла:", {getFile, setFile}}).wide();
     const auto folder = [&file] { return Path(file.text()).parent_path(); };
     QWidget* const choose =
         addFileButton(page, "btnLogFileName", file, "Log files (*.log);;All files (*.*)");

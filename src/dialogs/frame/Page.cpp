@@ -83,35 +83,35 @@ const Setting* Page::settingOf(const QWidget* widget) const {
     return found == settings_.end() ? nullptr : found->get();
 }
 
+// Captions on the left, fields on the right; what has no caption takes the whole line.
 void Page::layOut(QWidget& widget, const Rows& rows) {
     auto* grid = new QGridLayout(&widget);
     grid->setColumnStretch(0, 1);
     int line = 0;
-    for (std::vector<QWidget*> row : rows) {
+    bool isFull = false;  // something takes all the height there is
+    for (const std::vector<QWidget*>& row : rows) {
         const Setting* setting = settingOf(row.front());
+        int column = 0;
         if (setting && !setting->caption().empty()) {
             QLabel* label = newLabel(setting->caption());
             label->setBuddy(row.front());
-            if (setting->isWide()) {
-                grid->addWidget(label, line++, 0, 1, 2);
-            } else {
-                row.insert(row.begin(), label);
-            }
+            column = setting->isWide() ? 0 : 1;
+            grid->addWidget(label, line, 0, 1, 2 - column);
+            if (column == 0) ++line;
         }
-        if (setting && !setting->unit().empty()) row.push_back(newLabel(setting->unit()));
-        if (row.size() == 1) {
-            const bool isButton = qobject_cast<QPushButton*>(row.front());
-            grid->addWidget(row.front(), line++, 0, 1, 2,
-                            isButton ? Qt::AlignLeft : Qt::Alignment());
-            continue;
-        }
-        grid->addWidget(row.front(), line, 0);
         auto* fields = new QHBoxLayout;
-        fields->addWidget(row[1], 1);
-        for (std::size_t i = 2; i < row.size(); ++i) fields->addWidget(row[i]);
-        grid->addLayout(fields, line++, 1);
+        for (QWidget* field : row) fields->addWidget(field, field == row.front());
+        if (setting && !setting->unit().empty()) fields->addWidget(newLabel(setting->unit()));
+        if (qobject_cast<QPushButton*>(row.front())) {
+            fields->setStretch(0, 0);
+            fields->addStretch(1);
+        }
+        const bool isTall = row.front()->sizePolicy().verticalPolicy() == QSizePolicy::Expanding;
+        grid->setRowStretch(line, isTall);
+        isFull = isFull || isTall;
+        grid->addLayout(fields, line++, column, 1, 2 - column);
     }
-    grid->setRowStretch(line, 1);
+    grid->setRowStretch(line, !isFull);
 }
 
 void Page::keepIn(std::function<void()> read, std::function<void()> write) {

@@ -46,6 +46,8 @@ class TableSetting final : public Setting {
         table_->horizontalHeader()->setStretchLastSection(true);
         table_->horizontalHeader()->setHighlightSections(false);
         table_->verticalHeader()->hide();
+        table_->verticalHeader()->setMinimumSectionSize(0);
+        table_->verticalHeader()->setDefaultSectionSize(table_->fontMetrics().height() + 6);
         table_->setShowGrid(false);
         table_->setEditTriggers(QAbstractItemView::NoEditTriggers);
         table_->setSelectionBehavior(QAbstractItemView::SelectRows);

@@ -31,7 +31,7 @@ void CompanionService::restart() const {
 ServiceControls addServiceControls(Page& page, CompanionService& service,
                                    std::function<void()> show) {
     ServiceControls controls;
-    controls.state = page.addNote("lblMessage", "");
+    controls.state = page.addNote("lblMessage", " ");
     controls.start = page.addButton("btnStartService", "Запустить службу",
                                     [&page, &service] { page.work([&] { start(service.name); }); });
     controls.stop = page.addButton("btnStopService", "Остановить службу",
