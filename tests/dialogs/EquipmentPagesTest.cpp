@@ -93,9 +93,9 @@ TEST_F(EquipmentPages, ScannerIsFoundAndPaired) {
     hideSystemPorts();
     Scanner scanner("COM12");
     scanner.answer(Scanner::askForDevice, Scanner::ironScanPlus);
-    device.answer("FE 0C", "FE 00");
-    device.answer("DE", "DE 00");
-    device.answer("29", "29 00");
+    device.answer("FE 0C", "FE 00 01");
+    device.answer("DE", "DE 00 1E");
+    device.answer("29", "29 00 1E");
     connectTo(device.listen());
     set("BarcodeDataLength", 5);
     set("StringQuantity", 3);
