@@ -15,5 +15,6 @@
 #include "commands/payments/Payments.h"
 #include "commands/slip/Slip.h"
 #include "plugins/marking_scanner/MarkingScanner.h"
+#include "plugins/receipt_copy/ReceiptCopies.h"
 #include "plugins/receipt_export/CashControl.h"
 #include "plugins/sbp/Sbp.h"

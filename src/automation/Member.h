@@ -48,6 +48,8 @@ Owner& TVXTalvex::ownerOf(Type Owner::*) {
         return cashControl_.Params.Items[0];
     } else if constexpr (std::is_same_v<Owner, TSbp>) {
         return *sbp_;
+    } else if constexpr (std::is_same_v<Owner, TReceiptCopies>) {
+        return *copies_;
     } else {
         return driver_.ConnectionParams();
     }

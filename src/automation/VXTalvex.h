@@ -20,6 +20,7 @@ namespace talvex {
 
 class TCashControl;
 struct TCashParam;
+class TReceiptCopies;
 class TSbp;
 
 class TVXTalvex final : public TActiveXControl1C<ITalvex49, ITableWriter> {
@@ -63,6 +64,7 @@ class TVXTalvex final : public TActiveXControl1C<ITalvex49, ITableWriter> {
     TFiscalPrinter driver_;
     TCashControl& cashControl_;
     const std::unique_ptr<TSbp> sbp_;
+    const std::unique_ptr<TReceiptCopies> copies_;
     std::optional<BridgeMembership> bridge_;
 };
 

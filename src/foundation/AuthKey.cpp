@@ -17,7 +17,7 @@ constexpr std::size_t keySize = 16;
 Path newKeysFile() { return GetAuthKeyFileName().replace_extension(".new"); }
 
 void write(const Path& file, ByteView keys) {
-    const Access access = GetStorageType() == 0 ? Access::FolderGroup : Access::OwnerOnly;
+    const Access access = settingsAccess();
     createFolder(file.parent_path(), access);
     replaceFile(file, AESEncrypt(keys, MakeStoredKey(StoredKey::AuthorizationFile)), access);
 }
@@ -37,7 +37,7 @@ Bytes read(const Path& file) {
 }  // namespace
 
 Path GetAuthKeyFileName() {
-    return (GetStorageType() == 0 ? commonDataFolder() : userDataFolder()) / "Bin" / "ak.dat";
+    return settingsFolder() / "Bin" / "ak.dat";
 }
 
 void SaveAuthKey(ByteView key) { write(GetAuthKeyFileName(), key); }

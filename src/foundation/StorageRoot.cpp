@@ -8,7 +8,6 @@
 #include "foundation/Log.h"
 #include "foundation/Text.h"
 #include "foundation/Xml.h"
-#include "platform/Files.h"
 
 namespace talvex {
 
@@ -56,6 +55,9 @@ int GetStorageType() {
     if (!storageType) storageType = LoadStorageType();
     return *storageType;
 }
+
+Path settingsFolder() { return GetStorageType() == 0 ? commonDataFolder() : userDataFolder(); }
+Access settingsAccess() { return GetStorageType() == 0 ? Access::FolderGroup : Access::OwnerOnly; }
 
 void SetStorageType(int value) {
     const std::lock_guard guard(mutex);

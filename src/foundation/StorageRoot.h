@@ -9,6 +9,7 @@
 #include <string>
 #include <string_view>
 
+#include "platform/Files.h"
 #include "platform/SettingsStore.h"
 
 namespace talvex {
@@ -32,6 +33,10 @@ class StorageTypeHere {
     StorageTypeHere(const StorageTypeHere&) = delete;
     StorageTypeHere& operator=(const StorageTypeHere&) = delete;
 };
+
+// Files that belong to the settings lie beside them, for the same accounts.
+Path settingsFolder();
+Access settingsAccess();
 
 int LoadStorageType();  // from the file; what is wrong with it is logged and gives 1
 void SaveStorageType(int value);

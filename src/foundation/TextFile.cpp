@@ -3,20 +3,20 @@
 #include <string>
 
 #include "foundation/CodePage.h"
+#include "platform/AppendFile.h"
 
 namespace talvex {
 
 void TTextFile::SetFileName(const Path& file) {
     std::lock_guard guard(mutex_);
-    if (file == name_) return;
     name_ = file;
-    file_.close();
 }
 
-void TTextFile::Write(std::string_view text) {
+bool TTextFile::Write(std::string_view text) {
     const Bytes line = encode(std::string(text) + "\r\n", AnsiPage);
     std::lock_guard guard(mutex_);
-    if (file_.isOpen() || file_.open(name_)) file_.append(line);
+    AppendFile file;
+    return file.open(name_) && file.append(line);
 }
 
 }  // namespace talvex

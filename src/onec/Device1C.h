@@ -1,6 +1,7 @@
-// One register as 1C:Enterprise knows it: its settings, what is known of its receipt, and the
-// operations of the standards. An operation sets properties of the main object and calls its
-// members; what goes wrong is an exception, which the standard's driver turns into its last error.
+// One register as 1C:Enterprise knows it: its settings, what is known of its receipt, and what the
+// operations of all standards are made of. An operation is a function that gets the device, in a
+// header for what belongs together: it sets properties of the main object and calls its members.
+// What goes wrong is an exception, which the standard's driver turns into its last error.
 //
 // All devices of a driver share one main object, so only one of them is connected at a time.
 #pragma once
@@ -54,16 +55,16 @@ struct TDeviceState {
     bool FCapGetShortECRStatus = false, FCapOpenCheck = false;
     bool FPayProgrammed = false, FTaxProgrammed = false, FPrintCloseCheck = false;
     bool FPrintLogo = false, FBufferStrings = false;
+    int fRecType = 0;                // of the receipt, as 1C numbers them
+    bool FSessionRegOpened = false;  // the open receipt was opened to check marking codes
     int FNonFiscalCheckNumber = 1;
     int FUserPassword = 0, FLogoSize = 0;
     std::string FSerialNumber;
     std::array<float, 4> FTax = {};  // percent
 };
 
-class TDevice1C : protected TDeviceState {
+class TDevice1C : public TDeviceState {
   public:
-    using TDeviceState::Params;
-
     TDevice1C(const TMainObject& driver, int id) : driver_(driver), id_(id) {}
     ~TDevice1C();
     TDevice1C(const TDevice1C&) = delete;
@@ -107,7 +108,6 @@ class TDevice1C : protected TDeviceState {
     void SetSenderEmail(std::string_view email);
     void SetOperationOnline();
 
-  protected:
     // Failures. The text is what 1C shows for the code.
     void Check(int code, std::string_view prefix = {});
     std::string GetResultCodeDescription(int code);
@@ -163,9 +163,11 @@ class TDevice1C : protected TDeviceState {
     void CancelReceipt();
     void FeedAndCut();
 
-    const TMainObject& driver_;
-    int id_;
-    TLogger logger_{"TDevice1C"};
+    const TMainObject& Driver() const { return driver_; }
+    const TLogger& Logger() const { return logger_; }
+    // No register is behind the device: it is reached by URL or is the cloud service. Writes so to
+    // the log.
+    bool IsElsewhere(std::string_view operation) const;
 
     bool FUseAdminPassword = false;
     bool FOldKKT = false;  // without fiscal storage
@@ -175,13 +177,15 @@ class TDevice1C : protected TDeviceState {
     std::array<std::string, 16> FDepartments;
 
   private:
+    const TMainObject& driver_;
+    int id_;
+    TLogger logger_{"TDevice1C"};
+
     void Test(std::string& description);
     void EndDocument();  // by the last status
     void PrintReport(HRESULT (ITalvex::*report)(LONG*));
     void ChooseField(int table, int row, int field);
-    void SendTag(int number, std::string_view value, std::string_view prefix = {});
     int CorrectTableNumber(int table);
-    bool IsElsewhere(std::string_view operation) const;  // no register is behind the device
 };
 
 // The register's mask for a tax system of 1C.

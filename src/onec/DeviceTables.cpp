@@ -3,7 +3,7 @@
 #include "foundation/DriverError.h"
 #include "foundation/PrinterModel.h"
 #include "onec/Device1C.h"
-#include "onec/Texts1C.h"
+#include "onec/Tags1C.h"
 
 namespace talvex {
 
@@ -90,17 +90,11 @@ void TDevice1C::SetCashierPassword(std::string_view cashierName) {
     SetAdminPassword();
 }
 
-void TDevice1C::SetCashierVATIN(std::string_view inn) { SendTag(1203, inn); }
-
-void TDevice1C::SetSenderEmail(std::string_view email) { SendTag(1117, email, text::TagNotSent); }
-
-void TDevice1C::SendTag(int number, std::string_view value, std::string_view prefix) {
-    if (value.empty()) return;
-    driver_.set(&ITalvex49::Set_TagNumber, number);
-    driver_.set(&ITalvex49::Set_TagType, ttString);
-    driver_.set(&ITalvex49::Set_TagValueStr, value);
-    Do(&ITalvex49::FNSendTag, prefix);
+void TDevice1C::SetCashierVATIN(std::string_view inn) {
+    SendStrTag(*this, TagOf::Document, 1203, inn, {});
 }
+
+void TDevice1C::SetSenderEmail(std::string_view email) { SendStrTag(*this, 1117, email); }
 
 void TDevice1C::SetOperationOnline() {
     SetAdminPassword();

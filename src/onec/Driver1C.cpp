@@ -5,6 +5,7 @@
 #include "foundation/Text.h"
 #include "foundation/Texts.h"
 #include "foundation/Version.h"
+#include "onec/FieldChanges.h"
 #include "onec/Texts1C.h"
 
 namespace talvex {
@@ -57,6 +58,7 @@ TDevice1C& TDriver1C::SelectDevice(const std::string& deviceID) {
     if (selected_ && selected_ != device) selected_->Disconnect();
     selected_ = device;
     device->ApplyDeviceParams();
+    PutBackFields(*device);
     return *device;
 }
 

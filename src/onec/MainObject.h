@@ -1,6 +1,6 @@
 // The automation object through which all devices of a standard's driver reach their registers. It
 // is used as a host would use it; this only turns its members into C++: texts are UTF-8, flags are
-// bool, and a member that fails as such raises.
+// bool, money is Currency, and a member that fails as such raises.
 //
 //     driver.set(&ITalvex49::Set_Password, 30);
 //     const int code = driver.run(&ITalvex49::Beep);
@@ -37,6 +37,8 @@ class TMainObject {
             expect((object_.get()->*property)(&value));
             if constexpr (std::is_same_v<Value, VARIANT_BOOL>) {
                 return value != 0;
+            } else if constexpr (std::is_same_v<Value, CURRENCY>) {
+                return Currency{value.int64};
             } else {
                 return value;
             }
@@ -49,6 +51,8 @@ class TMainObject {
             expect((object_.get()->*property)(String(std::string_view(value)).get()));
         } else if constexpr (std::is_same_v<Host, VARIANT_BOOL>) {
             expect((object_.get()->*property)(value ? VARIANT_TRUE : VARIANT_FALSE));
+        } else if constexpr (std::is_same_v<Host, CURRENCY>) {
+            expect((object_.get()->*property)(CURRENCY{Currency(value).units}));
         } else {
             expect((object_.get()->*property)(static_cast<Host>(value)));
         }

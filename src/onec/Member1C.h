@@ -92,6 +92,13 @@ bool TObject1C<Interface, Driver>::forward(void (TDevice1C::*operation)(Params..
 }
 
 template <class Interface, class Driver>
+template <class... Params, class... Values>
+bool TObject1C<Interface, Driver>::forward(void (*operation)(TDevice1C&, Params...),
+                                           std::string& deviceID, Values&... values) {
+    return driver().Operate(deviceID, [&](TDevice1C& device) { operation(device, values...); });
+}
+
+template <class Interface, class Driver>
 template <class Method, class... Values>
 auto TObject1C<Interface, Driver>::forward(Method method, Values&... values) {
     return std::invoke(method, driver(), values...);

@@ -50,6 +50,9 @@ class TObject1C : public TActiveXControl1C<Interface> {
     auto forward(Method method, Values&... values);
     template <class... Params, class... Values>
     bool forward(void (TDevice1C::*operation)(Params...), std::string& deviceID, Values&... values);
+    template <class... Params, class... Values>
+    bool forward(void (*operation)(TDevice1C&, Params...), std::string& deviceID,
+                 Values&... values);
 
     Driver& driver() { return driver_ ? *driver_ : driver_.emplace(); }
 

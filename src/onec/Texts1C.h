@@ -24,6 +24,5 @@ inline constexpr std::string_view WrongUserPassword = "Неверный паро
 inline constexpr std::string_view WrongAdminPassword = "Неверный пароль администратора";
 inline constexpr std::string_view InvalidLogoSize = "Недопустимое значение размера логотипа";
 inline constexpr std::string_view ReceiptCancelled = "Чек аннулирован";
-inline constexpr std::string_view TagNotSent = "Ошибка передачи тега 1117";
 
 }  // namespace talvex::text

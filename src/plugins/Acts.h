@@ -12,12 +12,15 @@ enum class Act {
     WriteTable,
     PrintLine,
     OpenDrawer,
+    OpenShift,
+    Report,  // of the shift, which goes on
     CloseShift,
     CashIn,
     CashOut,
     OpenReceipt,
     Item,
-    FiscalItem,  // with the fields that fiscal storages need
+    FiscalItem,      // with the fields that fiscal storages need
+    DiscountedItem,  // with a discount and a surcharge of its own
     Storno,
     Discount,  // or a surcharge taken back
     Surcharge,
@@ -25,6 +28,7 @@ enum class Act {
     CloseReceipt,
     CloseReceiptInDetail,  // with more than four payments
     CancelReceipt,
+    MakeCorrection,  // a whole receipt in one command
 };
 
 constexpr Act actOf(std::uint16_t command) {
@@ -39,6 +43,10 @@ constexpr Act actOf(std::uint16_t command) {
             return Act::PrintLine;
         case 0x28:
             return Act::OpenDrawer;
+        case 0xE0:
+            return Act::OpenShift;
+        case 0x40:
+            return Act::Report;
         case 0x41:
             return Act::CloseShift;
         case 0x50:
@@ -54,6 +62,9 @@ constexpr Act actOf(std::uint16_t command) {
             return Act::Item;
         case 0xFF46:
             return Act::FiscalItem;
+        case 0xFF0D:
+        case 0xFF44:
+            return Act::DiscountedItem;
         case 0x84:
             return Act::Storno;
         case 0x86:
@@ -74,9 +85,37 @@ constexpr Act actOf(std::uint16_t command) {
             return Act::CloseReceiptInDetail;
         case 0x88:
             return Act::CancelReceipt;
+        case 0xFF36:
+        case 0xFF4A:
+        case 0xFF77:
+        case 0xFF79:
+            return Act::MakeCorrection;
         default:
             return Act::Other;
     }
+}
+
+constexpr bool isReport(Act act) { return act == Act::Report || act == Act::CloseShift; }
+
+// What shows, when it succeeds, that no receipt was open any more, though nobody has seen it end.
+constexpr bool needsNoReceipt(Act act) {
+    return act == Act::OpenReceipt || act == Act::OpenShift || act == Act::CashIn ||
+           act == Act::CashOut || act == Act::MakeCorrection || isReport(act);
+}
+
+constexpr bool closesReceipt(std::uint16_t command) {
+    const Act act = actOf(command);
+    return act == Act::CloseReceipt || act == Act::CloseReceiptInDetail;
+}
+
+// By the commands of the fiscal storage, whose answers name the document.
+constexpr bool closesFiscally(std::uint16_t command) {
+    return closesReceipt(command) && command > 0xFF;
+}
+
+// The fiscal storage can also give up the document that has been begun.
+constexpr bool cancelsReceipt(std::uint16_t command) {
+    return actOf(command) == Act::CancelReceipt || command == 0xFF08;
 }
 
 }  // namespace talvex

@@ -2,7 +2,9 @@
 
 #include "commands/FiscalPrinter.h"
 #include "plugins/marking_scanner/MarkingScanner.h"
+#include "plugins/ofd_slip/OFDYaSlipPlugin.h"
 #include "plugins/pinpad/PinpadOrvikPlugin.h"
+#include "plugins/receipt_copy/DBReceiptFilePlugin.h"
 #include "plugins/receipt_export/CashControl.h"
 
 namespace talvex {
@@ -12,7 +14,9 @@ TCashControl& AddPlugins(TFiscalPrinter& driver) {
     TCashControl& added = *cashControl;
     driver.Plugins().Add(std::move(cashControl));
     scanner::Install(driver);
+    driver.Plugins().Add(std::make_unique<TDBReceiptFilePlugin>(driver));
     driver.Plugins().Add(std::make_unique<TPinpadOrvikPlugin>(driver));
+    driver.Plugins().Add(std::make_unique<TOFDYaSlipPlugin>(driver));
     return added;
 }
 

@@ -1,13 +1,13 @@
 // The operations that all standards share, on a device of its own.
 
-#include "automation/Host.h"
-#include "emulator/till/Till.h"
-#include "foundation/DriverError.h"
 #include "onec/CheckNumbers.h"
-#include "onec/Device1C.h"
+#include "onec/DeviceFixture.h"
+#include "onec/FieldChanges.h"
+#include "onec/FiscalDocument.h"
+#include "onec/TaxSystems.h"
 #include "onec/Xml1C.h"
+#include "onec/XmlUtils.h"
 
-using namespace talvex;
 using testing::Contains;
 using testing::Each;
 using testing::ElementsAre;
@@ -15,65 +15,6 @@ using testing::Not;
 using testing::StartsWith;
 
 namespace {
-
-// What the operations of the standards use.
-class Device : public TDevice1C {
-  public:
-    explicit Device(const TMainObject& driver) : TDevice1C(driver, 1) {}
-
-    using TDevice1C::FAddressSiteInspections;
-    using TDevice1C::FCapOpenCheck;
-    using TDevice1C::FDepartments;
-    using TDevice1C::FIsOpenedCheck;
-    using TDevice1C::FLineLength;
-    using TDevice1C::FTax;
-    using TDevice1C::FTaxNames;
-    using TDevice1C::PrintAndWait;
-    using TDevice1C::PrintString;
-    using TDevice1C::SafeOpenCheck;
-    using TDevice1C::WaitForPrinting;
-};
-
-struct ImpatientHost {
-    ImpatientHost() {
-        EXPECT_EQ(callLibrary("DllRegisterServer"), S_OK);
-        using std::chrono::milliseconds;
-        deviceWaits = {milliseconds(300), milliseconds(20), milliseconds(300), milliseconds(20),
-                       milliseconds(300)};
-    }
-    ~ImpatientHost() { deviceWaits = {}; }
-};
-
-class Device1C : public testing::Test {
-  protected:
-    Device1C() {
-        object.Params.ConnectionType = 6;
-        object.Params.Baudrate = 115200;
-        object.Params.Timeout = 2000;
-        object.Params.IPAddress = "127.0.0.1";
-        object.Params.TCPPort = device.listen();
-        object.Params.AdminPassword = 30;
-    }
-
-    template <class Work>
-    std::string failure(Work work) {
-        try {
-            work();
-            return "";
-        } catch (const EDriverError& error) {
-            return std::to_string(error.ErrorCode()) + " " + error.what();
-        } catch (const std::exception& error) {
-            return error.what();
-        }
-    }
-
-    TestFolder folder;
-    ImpatientHost host;
-    emulator::Register device;
-    emulator::Till till{device};
-    TMainObject driver;
-    Device object{driver};
-};
 
 TEST_F(Device1C, WaitsUntilTheRegisterIsReady) {
     const auto inMode = [&](const char* mode, const char* submode = "00", int times = -1) {
@@ -156,7 +97,7 @@ TEST_F(Device1C, BeginsCleanlyForTheNewerStandards) {
     till.set(18, 1, 13, "nalog.ru");
     driver.set(&ITalvex49::Set_Password, 30);
     object.Open2();
-    driver.set(&ITalvex49::Set_Price, CURRENCY{1'000'000});
+    driver.set(&ITalvex49::Set_Price, Currency{1'000'000});
     driver.set(&ITalvex49::Set_Quantity, 1);
     EXPECT_EQ(driver.run(&ITalvex49::Sale), 0);
     object.FIsOpenedCheck = true;
@@ -194,6 +135,76 @@ TEST_F(Device1C, KeepsTheRegistersTables) {
                 StartsWith("51 Ошибка передачи тега 1117: "));
 }
 
+TEST_F(Device1C, MakesADocumentOnce) {
+    const auto openShift = [&](const char* package) {
+        FiscalDocument report(object, {{fiscal::ShiftOpening}}, "OpenShift", package);
+        if (!report.Exists()) report.Make(&ITalvex49::OpenSession, "Смена");
+        EXPECT_TRUE(report.Exists());
+    };
+    const auto reports = [&] { return till.documents().size(); };
+    object.Open3();
+    const auto before = reports();
+    device.answer("E0", "E0 4F", 1);
+    EXPECT_THAT(failure([&] { openShift("а"); }), StartsWith("79 Смена: "));
+    EXPECT_EQ(reports(), before);
+
+    device.misbehave("E0", emulator::Fault::Cut);
+    openShift("б");
+    EXPECT_EQ(reports(), before + 1);
+    EXPECT_EQ(device.executed("E0"), 2);
+}
+
+TEST_F(Device1C, GetsTheDocumentOfALostCall) {
+    object.Params.Timeout = 100;
+    object.Open3();
+    const auto before = till.documents().size();
+    const auto pay = [&](TDevice1C& with) {
+        FiscalDocument report(with, {{fiscal::ShiftOpening}}, "OpenShift", "а");
+        if (!report.Exists()) report.Make(&ITalvex49::OpenSession);
+        return report.Exists();
+    };
+    device.misbehave("E0", emulator::Fault::LoseAnswer);
+    {
+        const std::jthread poweredOff([&] {
+            while (device.executed("E0") == 0) std::this_thread::yield();
+            device.fallSilent(true);
+            device.disconnectAll();
+        });
+        EXPECT_NE(failure([&] { pay(object); }), "");
+    }
+    device.fallSilent(false);
+    object.Disconnect();
+
+    TDevice1C again(driver, 2);  // as 1C does it after a failure
+    again.Params = object.Params;
+    again.Open3();
+    EXPECT_TRUE(pay(again));
+    EXPECT_EQ(till.documents().size(), before + 1);
+    EXPECT_NE(failure([&] { pay(again); }), "") << "the next one is a call of its own";
+}
+
+TEST_F(Device1C, PutsFieldsBack) {
+    object.Open3();
+    till.set(17, 1, 7, "0");
+    till.set(18, 1, 9, "Москва");
+    {
+        FieldChanges changes(object);
+        changes.Write(17, 1, 7, 2);
+        changes.Write(18, 1, 9, "Тула");
+        EXPECT_EQ(till.setting(17, 1, 7) + till.setting(18, 1, 9), "2Тула");
+    }
+    EXPECT_EQ(till.setting(17, 1, 7) + till.setting(18, 1, 9), "0Москва");
+    {
+        FieldChanges changes(object);
+        changes.Write(17, 1, 7, 2);
+        device.answer("1E", "1E 33");
+    }
+    EXPECT_EQ(till.setting(17, 1, 7), "2");
+    device.answer("1E", "1E 33", 1);  // the driver tries again
+    PutBackFields(object);
+    EXPECT_EQ(till.setting(17, 1, 7), "0");
+}
+
 TEST_F(Device1C, TakesParametersByName) {
     object.SetParam("Port", Variant("3"));
     object.SetParam("port", Variant("4"));
@@ -202,7 +213,7 @@ TEST_F(Device1C, TakesParametersByName) {
     object.SetParam("PayName3", Variant("СЕРТИФИКАТ"));
     object.SetParam("Tax2", Variant(10.0));
     EXPECT_NE(failure([&] { object.SetParam("Timeout", Variant("долго")); }), "");
-    Device copy(driver);
+    TDevice1C copy(driver, 2);
     copy.Assign(object);
     EXPECT_EQ(copy.Params.Port, 3);
     EXPECT_TRUE(copy.Params.LogEnabled);
@@ -221,6 +232,45 @@ TEST(Documents1C, HoldValuesAs1CWritesThem) {
     for (const char* wrong : {"<InputParameters/>", "<Parameters/>", "Иванова", ""})
         EXPECT_THROW(ParseInputParameters(wrong), std::runtime_error) << wrong;
     EXPECT_EQ(DateTimeToXML(45356 + (7 * 3600 + 8 * 60 + 9) / 86400.0), "2024-03-05T07:08:09");
+}
+
+TEST(Documents1C, KeepTheirTypes) {
+    const auto document = ParseXml(
+        "<a yes=\"Да\" no=\"FALSE\" n=\"12\" empty=\"\" price=\"1.5\" comma=\"1,5\" "
+        "when=\"2021-03-05T14:07:09\" late=\"2021-13-05T14:07:09\"/>");
+    const auto a = document.first_child();
+    EXPECT_TRUE(LoadBool(a, "yes", true));
+    EXPECT_FALSE(LoadBool(a, "no", true) || LoadBool(a, "absent", false));
+    EXPECT_EQ(LoadIntegerDef(a, "empty", 4) + LoadInteger(a, "n", true), 16);
+    EXPECT_EQ(LoadDecimal(a, "price", true), Currency{15'000});
+    EXPECT_EQ(DateTimeToXML(LoadDateTime(a, "when", true)), "2021-03-05T14:07:09");
+    std::string damage;
+    EXPECT_EQ(LoadDouble(a, "price", true, damage), 1.5);
+    EXPECT_EQ(damage, "");
+    EXPECT_EQ(LoadDouble(a, "comma", true, damage) + LoadDouble(a, "yes", true, damage), 0);
+    EXPECT_EQ(damage, "Wrong Double XML Value comma: 1,5");
+    const auto refused = [&](auto load, const char* attribute) -> std::string {
+        try {
+            load(a, attribute, true);
+            return "";
+        } catch (const std::runtime_error& error) {
+            return error.what();
+        }
+    };
+    EXPECT_EQ(refused(LoadDecimal, "comma"), "Wrong Decimal XML Value comma: 1,5");
+    EXPECT_EQ(refused(LoadDateTime, "late"), "Wrong format of DateTime 2021-13-05T14:07:09");
+    EXPECT_EQ(refused(LoadBool, "absent"), "No XML attribute absent");
+}
+
+TEST(Documents1C, ListTaxSystems) {
+    EXPECT_EQ(GetTaxVariant(0b101), "0,2");
+    EXPECT_EQ(GetTaxVariant(0), "0");
+    EXPECT_EQ(GetTaxVariant(1 << 6), "");
+    const std::pair<const char*, int> lists[] = {
+        {"0,2", 5}, {"", 0}, {"ОСН", 1}, {" 1 ,\"3\" 9", 10}, {"0,,1", 3}};
+    for (const auto& [text, bits] : lists) EXPECT_EQ(ParseTaxSystem(text), bits) << text;
+    EXPECT_EQ(LoadCodes("TaxVariant", "2,", 6), 4u);
+    EXPECT_THROW(LoadCodes("TaxVariant", "2,ОСН", 6), std::runtime_error);
 }
 
 TEST_F(Device1C, CountsDocumentsOfEachRegister) {

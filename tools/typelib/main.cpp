@@ -160,7 +160,8 @@ bool isFunction(const std::string& target) { return target.find("::") != std::st
 std::string memberPointer(const std::string& target) {
     static const std::map<std::string, std::string> owners = {
         {"link", "TConnectionParams"}, {"device", "TLogicDevices"}, {"object", "TVXTalvex"},
-        {"export", "TCashControl"},    {"exportset", "TCashParam"}, {"sbp", "TSbp"}};
+        {"export", "TCashControl"},    {"exportset", "TCashParam"}, {"sbp", "TSbp"},
+        {"copies", "TReceiptCopies"}};
     if (isFunction(target)) return "&" + target;
     const std::size_t dot = target.find('.');
     if (dot == std::string::npos) return "&TFiscalPrinter::" + target;

@@ -10,16 +10,8 @@
 
 namespace talvex {
 
-namespace {
-
-// Of the machine's settings others may go on with the receipt.
-Access access() { return GetStorageType() == 0 ? Access::FolderGroup : Access::OwnerOnly; }
-
-}  // namespace
-
 CardNote::CardNote(const std::string& registerNumber)
-    : file_((GetStorageType() == 0 ? commonDataFolder() : userDataFolder()) / "Pinpad" /
-            ("receipt-" + percentEncode(registerNumber) + ".json")) {}
+    : file_(settingsFolder() / "Pinpad" / ("receipt-" + percentEncode(registerNumber) + ".json")) {}
 
 std::optional<CardPayment> CardNote::read() const try {
     const auto data = readFileIfAny(file_);
@@ -36,8 +28,9 @@ void CardNote::write(const CardPayment& payment) const {
     const nlohmann::json note = {{"document", payment.document}, {"kopecks", payment.kopecks},
                                  {"lastRRN", payment.lastRRN},   {"isDone", payment.isDone},
                                  {"rrn", payment.rrn},           {"slip", payment.slip}};
-    createFolder(file_.parent_path(), access());
-    replaceFile(file_, bytesOf(note.dump()), access());
+    // Of the machine's settings others may go on with the receipt.
+    createFolder(file_.parent_path(), settingsAccess());
+    replaceFile(file_, bytesOf(note.dump()), settingsAccess());
 }
 
 void CardNote::remove() const { std::filesystem::remove(file_); }

@@ -6,13 +6,10 @@
 #include <utility>
 
 #include "commands/FiscalPrinter.h"
-#include "commands/Patience.h"
 #include "foundation/DeviceValues.h"
-#include "foundation/PrinterError.h"
-#include "foundation/StorageRoot.h"
-#include "foundation/Text.h"
-#include "foundation/Texts.h"
 #include "plugins/Acts.h"
+#include "foundation/PluginSettings.h"
+#include "plugins/PrintLines.h"
 #include "plugins/pinpad/PinpadOrvik.h"
 
 namespace talvex {
@@ -20,17 +17,6 @@ namespace talvex {
 namespace {
 
 const TLogger logger("TPinpadOrvikPlugin");
-
-constexpr std::uint16_t cancelDocument = 0xFF08;
-
-bool closes(std::uint16_t command) {
-    const Act act = actOf(command);
-    return act == Act::CloseReceipt || act == Act::CloseReceiptInDetail;
-}
-
-bool cancels(std::uint16_t command) {
-    return actOf(command) == Act::CancelReceipt || command == cancelDocument;
-}
 
 std::int64_t toKopecks(Currency sum) { return (sum.units + 50) / 100; }
 std::string toText(std::int64_t kopecks) { return CurrencyToStr({kopecks * 100}); }
@@ -46,30 +32,21 @@ void tellOfPayment(const CardPayment& payment, bool isCancelled) {
 
 }  // namespace
 
-void TPinpadOrvikParams::Load() try {
+void TPinpadOrvikParams::Load() {
     *this = {};
-    const SettingsKey root = readSettings(GetRegRootKey(GetStorageType()));
-    const SettingsKey* key = root.find(fmt::format("{}\\PinpadOrvikPlugin", settingsKey));
-    if (!key) return;
-    const auto number = [&](const char* name) {
-        const auto value = key->get<std::int32_t>(name);
-        if (!value) throw std::runtime_error(name);
-        return *value;
-    };
-    Enabled = number("Enabled") != 0;
-    Host = key->get<std::string>("Host").value_or("");
-    TransactionTimeout = number("TransactionTimeout");
-} catch (const std::exception& error) {
-    logger.Error("{}{}", GetRes(text::ReadParamsFailed), error.what());
+    const PluginSettings settings("PinpadOrvikPlugin");
+    settings.read("Enabled", Enabled);
+    settings.read("Host", Host);
+    settings.read("TransactionTimeout", TransactionTimeout);
 }
 
 bool TPinpadOrvikPlugin::HandlesBefore(std::uint16_t command) const {
-    return params_.Enabled && closes(command);
+    return params_.Enabled && closesReceipt(command);
 }
 
 bool TPinpadOrvikPlugin::HandlesAfter(std::uint16_t command) const {
     return params_.Enabled && driver_.ResultCode == result::Success &&
-           (cancels(command) || (slip_ && closes(command)));
+           (cancelsReceipt(command) || (slip_ && closesReceipt(command)));
 }
 
 CardNote TPinpadOrvikPlugin::noteOfRegister() {
@@ -179,7 +156,7 @@ void TPinpadOrvikPlugin::endFinished(const CardNote& note) {
 void TPinpadOrvikPlugin::AfterCommand(std::uint16_t command) {
     logger.Debug("AfterCommand.begin {:02X}", command);
     const CardNote note = noteOfRegister();
-    if (closes(command)) {
+    if (closesReceipt(command)) {
         note.remove();
         printSlip();
     } else if (auto payment = note.read()) {
@@ -197,22 +174,7 @@ void TPinpadOrvikPlugin::AfterCommand(std::uint16_t command) {
 void TPinpadOrvikPlugin::printSlip() {
     const std::string slip = *std::exchange(slip_, std::nullopt);
     if (slip.empty()) return;
-    driver_.Check(driver_.letPrinterFinish());
-    const int width = driver_.GetPrintStringWidth();
-    const Patience patience(driver_.longestWait, std::chrono::milliseconds(50));
-    for (std::string_view rest = slip; !rest.empty();) {
-        const std::string_view line = rest.substr(0, rest.find('\n'));
-        rest.remove_prefix(std::min(line.size() + 1, rest.size()));
-        // Piece by piece, so that a busy printer gets only what it has not printed yet.
-        for (const std::string_view piece : cutIntoLines(trimRight(line), width)) {
-            int code;
-            do {
-                code = driver_.PrintText(std::string(piece), true);
-            } while ((code == refusal::StillPrinting || code == refusal::BufferFull) &&
-                     patience.again());
-            driver_.Check(code);
-        }
-    }
+    PrintLines(driver_, slip);
     driver_.Check(driver_.FinishDocument());
 }
 

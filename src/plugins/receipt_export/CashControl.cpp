@@ -6,30 +6,9 @@
 #include "foundation/Log.h"
 #include "foundation/Text.h"
 #include "platform/Machine.h"
+#include "plugins/HeardState.h"
 
 namespace talvex {
-
-namespace {
-
-// The register's mode and shift as the host last heard of them. A receipt that was open when the
-// export asked would still look open to the host that has just closed it.
-class HeardState {
-  public:
-    explicit HeardState(TFiscalPrinter& driver)
-        : driver_(driver), mode_(driver.FullECRMode), memoryFlags_(driver.FFMFlags) {}
-    ~HeardState() {
-        driver_.SetECRMode(mode_);
-        driver_.SetFMFlags(memoryFlags_);
-    }
-    HeardState(const HeardState&) = delete;
-    HeardState& operator=(const HeardState&) = delete;
-
-  private:
-    TFiscalPrinter& driver_;
-    const std::uint8_t mode_, memoryFlags_;
-};
-
-}  // namespace
 
 DATE computerTime() { return toDate(localNow().time).value_or(0); }
 

@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
+
 #include "foundation/BinUtils.h"
 #include "foundation/Text.h"
 #include "plugins/receipt_export/CashControlFrame.h"
@@ -45,7 +47,9 @@ bool TCashFrameProtocol::HandlesBefore(Act act) const {
 }
 
 bool TCashFrameProtocol::HandlesAfter(Act act) const {
-    return act != Act::Other && (is211_ || act != Act::CloseShift);
+    constexpr Act silent[] = {Act::Other, Act::OpenShift, Act::Report, Act::DiscountedItem,
+                              Act::MakeCorrection};
+    return std::ranges::find(silent, act) == std::end(silent) && (is211_ || act != Act::CloseShift);
 }
 
 // Once the receipt is closed, the register no longer tells its total.

@@ -110,12 +110,6 @@ struct Reader {
 
 }  // namespace
 
-std::string QuantityToStr(TQuantity quantity) {
-    const std::int64_t number = quantity.thousandths;
-    return fmt::format("{}{}.{:03}", number < 0 ? "-" : "", std::abs(number / 1000),
-                       std::abs(number % 1000));
-}
-
 std::string ParamsToFrame(const CashFrames& frames, int eventID, const TCashFieldsRec& params) {
     TCashControlFrame frame;
     eachField(frames, eventOf(frames, eventID), Writer{params, eventID, frame.Params});

@@ -12,12 +12,9 @@
 #include <talvex/automation.h>
 
 #include "foundation/Currency.h"
+#include "plugins/Quantity.h"
 
 namespace talvex {
-
-struct TQuantity {
-    std::int64_t thousandths = 0;
-};
 
 struct TMoment {
     DATE date = 0;
@@ -103,7 +100,5 @@ std::string ParamsToFrame(const CashFrames& frames, int eventID, const TCashFiel
 
 // The reverse. It also raises one for a frame that is damaged or cut short.
 int FrameToParams(const CashFrames& frames, std::string_view frame, TCashFieldsRec& params);
-
-std::string QuantityToStr(TQuantity quantity);  // "2.000"
 
 }  // namespace talvex

@@ -18,9 +18,7 @@ namespace {
 constexpr int ports = 256;
 
 // The file holds a password, so it lies where the other settings do, for the same accounts.
-bool isForAll() { return GetRegRootKey(GetStorageType()) == SettingsRoot::Machine; }
-
-Path fileName() { return (isForAll() ? commonDataFolder() : userDataFolder()) / "CashControl.cfg"; }
+Path fileName() { return settingsFolder() / "CashControl.cfg"; }
 
 std::string portCaption(int number) { return fmt::format("COM{}", number); }
 
@@ -48,7 +46,7 @@ void TCashParams::Load() try {
 
 void TCashParams::Save() const {
     replaceFile(fileName(), encodeCashParams(*this),
-                isForAll() ? Access::FolderGroup : Access::OwnerOnly);
+                settingsAccess());
 }
 
 const TCashParam* TCashParams::FindParam(int comNumber) const {

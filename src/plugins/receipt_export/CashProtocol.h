@@ -3,7 +3,6 @@
 // register or set in the driver object goes unnoticed.
 #pragma once
 
-#include <array>
 #include <deque>
 #include <functional>
 #include <map>
@@ -14,31 +13,13 @@
 
 #include "commands/FiscalPrinter.h"
 #include "foundation/CodePage.h"
-#include "plugins/Acts.h"
+#include "plugins/ReportedCommand.h"
 #include "plugins/receipt_export/CashFrames.h"
 #include "plugins/receipt_export/CashParams.h"
 
 namespace talvex {
 
 using LocalClock = std::function<DATE()>;
-
-// The host's command and what became of it.
-struct ReportedCommand {
-    ReportedCommand() = default;
-    ReportedCommand(TFiscalPrinter& driver, std::uint16_t command);
-
-    Act act = Act::Other;
-    std::uint16_t code = 0;
-    int result = 0;
-    std::string text;
-    TQuantity quantity;
-    Currency price, sum;
-    int department = 0;
-    std::array<std::int32_t, 4> taxes{};
-    std::array<Currency, 4> payments{};  // the first is cash, or the sum of other commands
-    Currency change;
-    double discount = 0;  // percent, on the whole receipt
-};
 
 class TCashProtocol {
   public:

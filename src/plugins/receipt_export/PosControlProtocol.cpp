@@ -3,8 +3,6 @@
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <cmath>
-#include <cstdlib>
 
 #include "foundation/BinUtils.h"
 #include "foundation/DriverError.h"
@@ -20,24 +18,9 @@ namespace {
 constexpr std::string_view titles[] = {"ПРОДАЖА", "ПОКУПКА", "ВОЗВРАТ ПРОДАЖИ", "ВОЗВРАТ ПОКУПКИ"};
 constexpr int receiptNumbers = 148;  // the operation register of the first; the others follow
 constexpr int cashInNumber = 155, cashOutNumber = 156;
-constexpr std::string_view paymentNames[] = {"НАЛИЧНЫМИ", "КРЕДИТОМ", "ТАРОЙ", "ПЛАТ. КАРТОЙ"};
-constexpr std::string_view taxNames[] = {"А", "Б", "В", "Г"};
+const std::string paymentNames[] = {"НАЛИЧНЫМИ", "КРЕДИТОМ", "ТАРОЙ", "ПЛАТ. КАРТОЙ"};
 
-std::string sumText(Currency sum) { return "=" + CurrencyToStr(sum); }
 std::string numberText(int number) { return Format("№%.4d", number); }
-
-std::string_view adjustmentTitle(std::uint16_t command) {
-    switch (command) {
-        case 0x86:
-            return "СКИДКА";
-        case 0x87:
-            return "НАДБАВКА";
-        case 0x8A:
-            return "СТОРНО СКИДКИ";
-        default:
-            return "СТОРНО НАДБАВКИ";
-    }
-}
 
 }  // namespace
 
@@ -49,8 +32,9 @@ bool TPosControlProtocol::HandlesBefore(Act act) const {
 }
 
 bool TPosControlProtocol::HandlesAfter(Act act) const {
-    constexpr Act silent[] = {Act::Other,      Act::Status,     Act::OpenDrawer,
-                              Act::CloseShift, Act::FiscalItem, Act::Subtotal};
+    constexpr Act silent[] = {
+        Act::Other,      Act::Status,     Act::OpenDrawer,     Act::OpenShift, Act::Report,
+        Act::CloseShift, Act::FiscalItem, Act::DiscountedItem, Act::Subtotal,  Act::MakeCorrection};
     return std::ranges::find(silent, act) == std::end(silent);
 }
 
@@ -79,7 +63,7 @@ void TPosControlProtocol::after() {
             return openReceipt(std::nullopt);
         case Act::Item:
             openReceipt(command_.code - 0x80);
-            return addItem("", taxLetters());
+            return addItem("", taxLetters(command_.taxes));
         case Act::Storno:
             return addItem("СТОРНО", "");
         case Act::Discount:
@@ -130,8 +114,7 @@ void TPosControlProtocol::openReceipt(std::optional<std::size_t> kind) {
 
 void TPosControlProtocol::addItem(std::string_view label, std::string_view taxes) {
     add(command_.text);
-    add(label, QuantityToStr(command_.quantity) + " X " + CurrencyToStr(command_.price));
-    add(Format("%.2d", command_.department), sumText(command_.sum).append(taxes));
+    add(itemLines(command_, label, taxes));
 }
 
 void TPosControlProtocol::addCash(std::string_view title) {
@@ -142,66 +125,26 @@ void TPosControlProtocol::addCash(std::string_view title) {
 
 void TPosControlProtocol::addClosing() {
     constexpr double least = 0.005;  // percent
-    const auto& payments = command_.payments;
-    const double percent = command_.discount;
     add(command_.text);
+    Currency total = total_.value_or(keptMoney(command_.payments, command_.change));
+    if (total_) add(discountLines(command_, least, total));
+    add(paymentLines(total, command_.payments, paymentNames, command_.change));
+}
 
-    // What was kept of the money, unless the register has told the total.
-    Currency total{-command_.change.units};
-    for (const Currency payment : payments) total.units += payment.units;
-    if (total_) total = *total_;
-    if (total_ && std::abs(percent) >= least) {
-        add("ВСЕГО", sumText(total));
-        constexpr int perKopeck = 100;
-        const Currency discount{
-            Round2(static_cast<double>(total.units) * percent / 100 / perKopeck) * perKopeck};
-        add(fmt::format("{} {} %", percent > 0 ? "СКИДКА" : "НАДБАВКА",
-                        CurrencyToStr(DoubleToCurrency(std::abs(percent)))),
-            sumText({std::abs(discount.units)}) + taxLetters());
-        total.units -= discount.units;
-    }
-    add("ИТОГ", sumText(total));
-    for (std::size_t type = 0; type < payments.size(); ++type)
-        if (payments[type].units > 0) add(paymentNames[type], sumText(payments[type]));
-    if (command_.change.units > 0) add("СДАЧА", sumText(command_.change));
+void TPosControlProtocol::add(const ReceiptLines& lines) {
+    for (const auto& [text, atEnd] : lines) add(text, atEnd);
 }
 
 // The end of a long name tells more than its start.
-void TPosControlProtocol::add(std::string_view line) { Packets.emplace_back(right(line, width())); }
+void TPosControlProtocol::add(std::string_view line) {
+    Packets.emplace_back(right(line, usualLineWidth(driver_.FUModel)));
+}
 
 // The second text at the end of the line, unless there is no room for it.
 void TPosControlProtocol::add(std::string_view text, std::string_view atEnd) {
-    const std::size_t taken = lengthOf(text) + lengthOf(atEnd);
-    if (taken >= width()) return add(left(text, width()));
-    add(std::string(text) + padLeft(atEnd, width() - lengthOf(text)));
-}
-
-std::size_t TPosControlProtocol::width() const {
-    switch (driver_.FUModel) {
-        case 0:
-        case 1:
-        case 4:
-        case 8:
-            return 36;
-        case 6:
-            return 32;
-        case 7:
-        case 14:
-            return 50;
-        case 9:
-            return 48;
-        default:
-            return 40;
-    }
-}
-
-std::string TPosControlProtocol::taxLetters() const {
-    std::string letters;
-    for (const std::int32_t tax : command_.taxes) {
-        if (tax <= 0) break;
-        if (tax <= std::ssize(taxNames)) letters += taxNames[tax - 1];
-    }
-    return letters.empty() ? letters : "_" + letters;
+    const std::size_t width = usualLineWidth(driver_.FUModel);
+    if (lengthOf(text) + lengthOf(atEnd) >= width) return add(left(text, width));
+    add(std::string(text) + padLeft(atEnd, width - lengthOf(text)));
 }
 
 int TPosControlProtocol::operationRegister(int number) {

@@ -3,6 +3,7 @@
 
 #include <optional>
 
+#include "plugins/ReceiptText.h"
 #include "plugins/receipt_export/CashProtocol.h"
 
 namespace talvex {
@@ -27,8 +28,7 @@ class TPosControlProtocol : public TCashProtocol {
 
     void add(std::string_view line);
     void add(std::string_view text, std::string_view atEnd);
-    std::size_t width() const;
-    std::string taxLetters() const;
+    void add(const ReceiptLines& lines);
     int operationRegister(int number);
 
     const LocalClock now_;

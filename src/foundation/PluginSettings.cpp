@@ -1,0 +1,53 @@
+#include "foundation/PluginSettings.h"
+
+#include <fmt/format.h>
+
+#include "foundation/Log.h"
+#include "foundation/StorageRoot.h"
+#include "foundation/Texts.h"
+
+namespace talvex {
+
+namespace {
+
+void logFailure(std::string_view reason) {
+    Logger().Write(LogLevel::Error, GetRes(text::ReadParamsFailed).append(reason));
+}
+
+}  // namespace
+
+PluginSettings::PluginSettings(std::string_view plugin) {
+    try {
+        *this = {readSettings(GetRegRootKey(GetStorageType())), plugin};
+    } catch (const std::exception& error) {
+        logFailure(error.what());
+    }
+}
+
+PluginSettings::PluginSettings(const SettingsKey& root, std::string_view plugin) {
+    if (const SettingsKey* key = root.find(place(plugin))) values_ = *key;
+}
+
+std::string PluginSettings::place(std::string_view plugin) {
+    return fmt::format("{}\\{}", settingsKey, plugin);
+}
+
+template <class Type>
+void PluginSettings::take(std::string_view name, Type& value) const {
+    if (const auto stored = values_.get<Type>(name)) {
+        value = *stored;
+    } else if (values_.values.contains(name)) {
+        logFailure(name);
+    }
+}
+
+void PluginSettings::read(std::string_view name, std::int32_t& value) const { take(name, value); }
+void PluginSettings::read(std::string_view name, std::string& value) const { take(name, value); }
+
+void PluginSettings::read(std::string_view name, bool& value) const {
+    std::int32_t number = value;
+    take(name, number);
+    value = number != 0;
+}
+
+}  // namespace talvex

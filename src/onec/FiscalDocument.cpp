@@ -1,0 +1,79 @@
+#include "onec/FiscalDocument.h"
+
+#include <algorithm>
+
+#include "foundation/DriverError.h"
+#include "onec/RegisterMemory.h"
+
+namespace talvex {
+
+FiscalDocument::FiscalDocument(TDevice1C& device, Expected expected, std::string_view operation,
+                               std::string_view package)
+    : device_(device),
+      expected_(std::move(expected)),
+      call_(std::string(operation).append("\n").append(package)) {
+    const auto earlier = recall(device.FSerialNumber).document;
+    if (!earlier) return;
+    device.SetAdminPassword();
+    if (earlier->call == call_) {
+        before_ = earlier->before;
+        exists_ = Find();
+        if (exists_) device.Logger().Debug("The document was made by an earlier call");
+    }
+    remember(device.FSerialNumber, [](RegisterMemory& memory) { memory.document.reset(); });
+}
+
+void FiscalDocument::make(FunctionRef<int()> command, std::string_view prefix) {
+    before_ = lastNumber();
+    const int code = command();
+    if (code >= result::Success || !before_) return device_.Check(code, prefix);
+    const std::string text = device_.Driver().get(&ITalvex49::Get_ResultCodeDescription);
+    device_.Logger().Debug("No answer ({}), looking for the document", code);
+    try {
+        device_.WaitForConnect();
+        device_.SetAdminPassword();
+        exists_ = Find();
+    } catch (const std::exception& error) {
+        device_.Logger().Error("The document is unsettled: {}", error.what());
+        remember(device_.FSerialNumber, [&](RegisterMemory& memory) {
+            memory.document = UnsettledDocument{call_, *before_};
+        });
+    }
+    if (!exists_) RaiseError(code, prefix.empty() ? text : std::string(prefix) + ": " + text);
+}
+
+bool FiscalDocument::Find() {
+    if (!before_) return false;
+    const auto last = lastNumber();
+    if (!last) throw std::runtime_error("the register does not tell its last document");
+    if (expected_.types.empty()) return *last != *before_;
+    for (std::uint32_t number = *last; number > *before_; --number)
+        if (isExpected(number)) return true;
+    return false;
+}
+
+// Nothing when the register counts none, or does not say.
+std::optional<std::uint32_t> FiscalDocument::lastNumber() {
+    const TMainObject& driver = device_.Driver();
+    const bool isCash = expected_.types.empty();
+    if (!isCash && device_.FOldKKT) return std::nullopt;
+    const int code = driver.run(isCash ? &ITalvex49::GetECRStatus : &ITalvex49::FNGetStatus);
+    if (code != result::Success) return std::nullopt;
+    return static_cast<std::uint32_t>(
+        driver.get(isCash ? &ITalvex49::Get_OpenDocumentNumber : &ITalvex49::Get_DocumentNumber));
+}
+
+bool FiscalDocument::isExpected(std::uint32_t number) {
+    const TMainObject& driver = device_.Driver();
+    driver.set(&ITalvex49::Set_DocumentNumber, static_cast<LONG>(number));
+    device_.Do(&ITalvex49::FNFindDocument);
+    const auto& types = expected_.types;
+    if (std::find(types.begin(), types.end(), driver.get(&ITalvex49::Get_DocumentType)) ==
+        types.end())
+        return false;
+    if (expected_.operation && driver.get(&ITalvex49::Get_OperationType) != *expected_.operation)
+        return false;
+    return !expected_.total || driver.get(&ITalvex49::Get_Summ1) == *expected_.total;
+}
+
+}  // namespace talvex

@@ -1,0 +1,76 @@
+// A document that the register makes cannot be taken back, and 1C books it by our answer alone. So
+// when the answer to the command that makes it is lost, the register is asked whether the document
+// is there. When the register cannot be reached either, that is kept in mind: the same call handed
+// in again gets the document that was made, and nothing is made twice.
+//
+//     FiscalDocument report(device, {.types = {fiscal::ShiftOpening}}, "OpenShift",
+//     inputParameters); if (!report.Exists()) {
+//         ...  // all that comes before it
+//         report.Make(&ITalvex49::OpenSession);
+//     }
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "foundation/Currency.h"
+#include "onec/Device1C.h"
+
+namespace talvex {
+
+// Types of the fiscal storage's documents.
+namespace fiscal {
+inline constexpr int Registration = 1;
+inline constexpr int ShiftOpening = 2;
+inline constexpr int Receipt = 3;
+inline constexpr int StrictForm = 4;  // stands in for a receipt
+inline constexpr int ShiftClosing = 5;
+inline constexpr int StorageClosing = 6;
+inline constexpr int Reregistration = 11;
+inline constexpr int Settlements = 21;
+inline constexpr int Correction = 31;
+}  // namespace fiscal
+
+class FiscalDocument {
+  public:
+    struct Expected {
+        std::vector<int> types;  // none for cash movements, which only the register counts
+        std::optional<int> operation = std::nullopt;  // of a receipt
+        std::optional<Currency> total = std::nullopt;
+    };
+
+    // The operation and what 1C hands over with it tell whether a call is the same one again.
+    FiscalDocument(TDevice1C& device, Expected expected, std::string_view operation,
+                   std::string_view package);
+
+    // The main object then holds its number and sign, unless it is a cash movement.
+    bool Exists() const { return exists_; }
+
+    // Once more, where the total is known only after the lines.
+    void Expect(Currency total) { expected_.total = total; }
+
+    // Runs the command that makes the document. Raises only when the document is not there, or
+    // nobody can tell.
+    template <class Interface>
+    void Make(HRESULT (Interface::*method)(LONG*), std::string_view prefix = {}) {
+        make([&] { return device_.Driver().run(method); }, prefix);
+    }
+
+    // Whether the register has made it since `Make` began, for failures that are no lost answers.
+    bool Find();
+
+  private:
+    void make(FunctionRef<int()> command, std::string_view prefix);
+    std::optional<std::uint32_t> lastNumber();
+    bool isExpected(std::uint32_t number);
+
+    TDevice1C& device_;
+    Expected expected_;
+    std::string call_;
+    std::optional<std::uint32_t> before_;
+    bool exists_ = false;
+};
+
+}  // namespace talvex

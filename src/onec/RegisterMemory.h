@@ -1,0 +1,34 @@
+// What the driver owes a register that it could not reach any more: it is kept by the register's
+// serial number, so that it outlives the device and the object of 1C.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <optional>
+#include <string>
+#include <variant>
+#include <vector>
+
+namespace talvex {
+
+// A document of which nobody knows yet whether it was made.
+struct UnsettledDocument {
+    std::string call;
+    std::uint32_t before = 0;  // the number of the last document ahead of it
+};
+
+struct TableField {
+    int table = 0, row = 0, field = 0;
+    std::variant<int, std::string> value;
+};
+
+struct RegisterMemory {
+    std::optional<UnsettledDocument> document;
+    std::vector<TableField> fields;  // with the values that they are to get back
+};
+
+// Any thread may ask.
+RegisterMemory recall(const std::string& serialNumber);
+void remember(const std::string& serialNumber, const std::function<void(RegisterMemory&)>& change);
+
+}  // namespace talvex

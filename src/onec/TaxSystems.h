@@ -1,0 +1,20 @@
+// Tax systems: 1C:Enterprise numbers them and writes lists ("0,2"), the register has a bit for
+// each.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+namespace talvex {
+
+std::string GetTaxVariant(int bits);  // "0" for none
+
+// What is no number counts as 0, and an unknown system does not count.
+std::uint8_t ParseTaxSystem(std::string_view text);
+
+// For registrations, which cannot be taken back: empty items are left out, and one that is no
+// number is refused, with the attribute's name. Likewise for other lists of bits.
+std::uint32_t LoadCodes(std::string_view attribute, std::string_view text, int last);
+
+}  // namespace talvex

@@ -1,0 +1,40 @@
+// What a plug-in asks the register within a hook, on its own account: in the administrator's name,
+// since only he may read settings and counters. The host notices nothing but the time it takes.
+// After a lost link the rest of the hook asks no more, and a busy printer is waited for once.
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "plugins/HeardState.h"
+
+namespace talvex {
+
+class Questions {
+  public:
+    explicit Questions(TFiscalPrinter& driver);
+
+    // Whether the register has answered, and the driver's properties hold the answer.
+    bool ask(int (TFiscalPrinter::*question)());
+    bool ask(int (*question)(TFiscalPrinter&));
+    bool askAsHost(int (TFiscalPrinter::*question)());  // by whose password it knows the cashier
+    void letPrinterFinish();
+    bool gaveUp() const { return isLinkLost_ || !mayWait_; }  // so some answers may be missing
+
+    // Nothing for what it does not tell.
+    std::string setting(int table, int row, int field);
+    std::optional<int> formatVersion();  // of fiscal documents
+    int shift() const;                   // the current or last one, after a full status
+    std::optional<int> operationRegister(int number);
+    Currency moneyRegister(int number);
+
+  private:
+    bool put(FunctionRef<int()> question);
+
+    TFiscalPrinter& driver_;
+    const HeardState heard_;
+    const std::int32_t hostPassword_;
+    bool isLinkLost_ = false, mayWait_ = true;
+};
+
+}  // namespace talvex

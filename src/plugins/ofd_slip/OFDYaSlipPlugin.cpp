@@ -1,0 +1,124 @@
+#include "plugins/ofd_slip/OFDYaSlipPlugin.h"
+
+#include <utility>
+
+#include "commands/documents/Documents.h"
+#include "foundation/Text.h"
+#include "plugins/Acts.h"
+#include "foundation/PluginSettings.h"
+#include "plugins/Questions.h"
+
+namespace talvex {
+
+namespace {
+
+const TLogger logger("TOFDYaSlipPlugin");
+
+constexpr std::size_t storageDigits = 16;
+
+bool beginsReceipt(Act act) {
+    return act == Act::OpenReceipt || act == Act::Item || act == Act::FiscalItem ||
+           act == Act::DiscountedItem;
+}
+
+}  // namespace
+
+void TOFDYaSlipPluginParams::Load() {
+    *this = {};
+    const PluginSettings settings("OFDYASLIPPlugin");
+    settings.read("Enabled", Enabled);
+    settings.read("Host", Host);
+    settings.read("Port", Port);
+    settings.read("Timeout", Timeout);
+}
+
+// What passes while it is off is not seen, so afterwards the last document is another.
+void TOFDYaSlipPlugin::LoadParams() {
+    params_.Load();
+    if (!params_.Enabled || params_.Host.empty()) forget();
+}
+
+bool TOFDYaSlipPlugin::HandlesAfter(std::uint16_t command) const {
+    if (!params_.Enabled || params_.Host.empty()) return false;
+    if (driver_.ResultCode < 0) return closesReceipt(command);
+    const Act act = actOf(command);
+    return driver_.ResultCode == result::Success &&
+           (act == Act::PrintLine || beginsReceipt(act) || needsNoReceipt(act) ||
+            closesReceipt(command) || cancelsReceipt(command));
+}
+
+void TOFDYaSlipPlugin::AfterCommand(std::uint16_t command) {
+    const Act act = actOf(command);
+    if (act == Act::PrintLine) {
+        text_.append(driver_.StringForPrinting).append("\r\n");
+        return;
+    }
+    if (driver_.ResultCode < 0) return forget();  // perhaps only the closing's answer was lost
+    if (isReceiptOpen_ && needsNoReceipt(act)) forget();
+    if (cancelsReceipt(command)) {
+        isReceiptOpen_ = false;
+        text_.clear();
+    } else if (closesReceipt(command)) {
+        isReceiptOpen_ = false;
+        readDocument();
+    } else if (beginsReceipt(act)) {
+        openReceipt();
+    } else {
+        sendText();
+        const bool isFiscal = act != Act::Report && act != Act::CashIn && act != Act::CashOut;
+        if (isFiscal) readDocument();
+    }
+}
+
+void TOFDYaSlipPlugin::openReceipt() {
+    if (std::exchange(isReceiptOpen_, true)) return;
+    sendText();
+}
+
+void TOFDYaSlipPlugin::forget() {
+    dropText();
+    document_.reset();
+    isReceiptOpen_ = false;
+}
+
+void TOFDYaSlipPlugin::dropText() {
+    if (!text_.empty()) logger.Error("A slip of an unknown document is dropped");
+    text_.clear();
+}
+
+void TOFDYaSlipPlugin::readDocument() {
+    Questions questions(driver_);
+    document_ = lastDocument(questions);
+    if (!document_) logger.Error("The register does not tell its last document");
+}
+
+// All of it or nothing.
+std::optional<TFiscalDocument> TOFDYaSlipPlugin::lastDocument(Questions& questions) {
+    TFiscalDocument document;
+    if (!questions.ask(&TFiscalPrinter::GetECRStatus)) return std::nullopt;
+    document.SessionNumber = questions.shift();
+    const auto format = questions.formatVersion();
+    if (!format || !questions.ask(&TFiscalPrinter::FNGetStatus)) return std::nullopt;
+    document.FFD = *format;
+    document.Number = driver_.DocumentNumber;
+    driver_.FiscalSign = 0;
+    if (!questions.ask(documents::Find) || driver_.FiscalSign == 0) return std::nullopt;
+    document.Date = driver_.FECRDate + driver_.FECRTime;
+    if (!questions.ask(&TFiscalPrinter::FNGetSerial)) return std::nullopt;
+    document.FNNumber = AddLeadingZeros(driver_.SerialNumber, storageDigits);
+    if (!questions.ask(&TFiscalPrinter::FNGetFiscalizationResult)) return std::nullopt;
+    document.RNM = trim(driver_.KKTRegistrationNumber);
+    document.INN = driver_.INN;
+    if (document.RNM.empty() || document.INN.empty()) return std::nullopt;
+    return document;
+}
+
+void TOFDYaSlipPlugin::sendText() {
+    if (text_.empty()) return;
+    if (!document_) return dropText();
+    logger.Debug("SendDoc {}", document_->Number);
+    sender_.Add({*document_, std::exchange(text_, {})},
+                {params_.Host, params_.Port, std::chrono::milliseconds(params_.Timeout)});
+}
+
+}  // namespace talvex

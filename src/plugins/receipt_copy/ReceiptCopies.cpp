@@ -1,0 +1,150 @@
+#include "plugins/receipt_copy/ReceiptCopies.h"
+
+#include <cmath>
+
+#include "commands/FiscalPrinter.h"
+#include "commands/barcodes/Barcodes.h"
+#include "commands/documents/Documents.h"
+#include "foundation/Format.h"
+#include "foundation/Text.h"
+#include "foundation/Texts.h"
+#include "plugins/PrintLines.h"
+#include "plugins/receipt_copy/CopyParams.h"
+#include "plugins/receipt_copy/StorageFiles.h"
+
+namespace talvex {
+
+namespace {
+
+constexpr int fileNotFound = -40, documentNotFound = -41;
+constexpr std::size_t storageDigits = 16;
+
+// What the code of a receipt calls its kind, which copies number otherwise; 0 for other documents.
+int operationOf(int type) {
+    constexpr int firstCorrection = 101, operations[] = {1, 3, 2, 4};
+    const int kind = type >= firstCorrection ? type - firstCorrection : type - 1;
+    return kind >= 0 && kind < std::ssize(operations) ? operations[kind] : 0;
+}
+
+}  // namespace
+
+// SerialNumber may name any storage. After a connection it is the register's own number, and then
+// the storage in the register is meant.
+Path TReceiptCopies::GetDBFileName() {
+    std::string folder = driver_.DBFilePath;
+    if (folder.empty()) {
+        TDBReceiptFileParams params;
+        params.Load();
+        folder = params.FilePathDB;
+    }
+    const auto file = [&] {
+        return Path(folder) / (StorageFileName(driver_.SerialNumber) + ".db");
+    };
+    const auto isStorage = [&] {
+        const std::string& number = driver_.SerialNumber;
+        return number.size() == storageDigits &&
+               number.find_first_not_of("0123456789") == number.npos;
+    };
+    if (driver_.SerialNumber.empty() || (!isStorage() && !std::filesystem::exists(file())))
+        driver_.Check(driver_.FNGetSerial());
+    if (!std::filesystem::exists(file()))
+        RaiseError(fileNotFound, Format("%s %s", GetRes(text::FileNotFound), file().string()));
+    return file();
+}
+
+void TReceiptCopies::DBRecToDriver(const TReceiptDBRec& document) {
+    driver_.DocumentNumber = static_cast<std::int32_t>(document.FDNumber);
+    driver_.StringForPrinting = document.RecText;
+    driver_.FECRDate = std::floor(document.RecDateTime);
+    driver_.FECRTime = document.RecDateTime - driver_.FECRDate;
+    driver_.FiscalSign = static_cast<std::int32_t>(document.FiscalSign);
+    driver_.DBDocType = document.RecType;
+    driver_.SessionNumber = static_cast<std::uint16_t>(document.SessionNumber);
+    driver_.Summ1 = document.Summ;
+}
+
+TReceiptDBRec TReceiptCopies::find() {
+    const auto number = static_cast<std::uint32_t>(driver_.DocumentNumber);
+    const auto document = TRecDB(GetDBFileName()).FindReceipt(number);
+    if (!document) RaiseError(documentNotFound, GetRes(text::DocumentNotFound));
+    DBRecToDriver(*document);
+    return *document;
+}
+
+TReceiptDBRec TReceiptCopies::next() {
+    const auto document = shift_ ? shift_->GetNextDocument() : std::nullopt;
+    if (!document) RaiseError(documentNotFound, GetRes(text::DocumentNotFound));
+    DBRecToDriver(*document);
+    return *document;
+}
+
+int TReceiptCopies::DBFindDocument() {
+    return driver_.guarded([this] { find(); });
+}
+
+int TReceiptCopies::DBQueryDocumentsInSession() {
+    return driver_.guarded([this] {
+        shift_.reset();
+        const int session = driver_.SessionNumber;  // the register may be asked for its own
+        TRecDB database(GetDBFileName());
+        database.StartSessionRequest(session);
+        shift_ = std::move(database);
+    });
+}
+
+int TReceiptCopies::DBGetNextDocument() {
+    return driver_.guarded([this] { next(); });
+}
+
+int TReceiptCopies::DBPrintNextDocument() {
+    return driver_.guarded([this] { print(next()); });
+}
+
+int TReceiptCopies::DBPrintDocument() {
+    return driver_.guarded([this] {
+        const TReceiptDBRec document = find();
+        const std::string storage = AddLeadingZeros(driver_.SerialNumber, storageDigits);
+        print(document);
+        if (const int operation = operationOf(document.RecType))
+            printCode(document, operation, storage);
+        driver_.Check(driver_.letPrinterFinish());
+        driver_.Check(driver_.FinishDocument());
+    });
+}
+
+// What the register says of itself meanwhile must not replace what the host has asked for.
+void TReceiptCopies::print(const TReceiptDBRec& document) {
+    const std::string serialNumber = driver_.SerialNumber;
+    PrintLines(driver_, document.RecText);
+    DBRecToDriver(document);
+    driver_.SerialNumber = serialNumber;
+}
+
+void TReceiptCopies::printCode(const TReceiptDBRec& document, int operation,
+                               const std::string& storage) {
+    constexpr int qrCode = 3, dotSize = 5, errorCorrection = 2;
+    driver_.Check(driver_.letPrinterFinish());
+    driver_.BarCode = documents::MakeFiscalQR(storage, std::to_string(document.FDNumber),
+                                              std::to_string(document.FiscalSign), operation,
+                                              sumOf(document), document.RecDateTime);
+    driver_.BarcodeType = qrCode;
+    driver_.BarcodeParameter1 = driver_.BarcodeParameter2 = driver_.BarcodeParameter4 = 0;
+    driver_.BarcodeParameter3 = dotSize;
+    driver_.BarcodeParameter5 = errorCorrection;
+    driver_.BarcodeAlignment = 0;
+    driver_.Check(barcodes::LoadAndPrint2DBarcode(driver_));
+}
+
+// A copy may have the sum before the receipt's discount, and the tax office would not know such a
+// code. The sign shows that the storage in the register means the same document.
+Currency TReceiptCopies::sumOf(const TReceiptDBRec& document) {
+    Currency sum = document.Summ;
+    driver_.keepHostValues([&] {
+        const bool isFound = documents::Find(driver_) == result::Success;
+        if (isFound && static_cast<std::uint32_t>(driver_.FiscalSign) == document.FiscalSign)
+            sum = driver_.Summ1;
+    });
+    return sum;
+}
+
+}  // namespace talvex

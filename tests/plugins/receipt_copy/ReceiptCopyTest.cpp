@@ -1,0 +1,315 @@
+// What is kept of the documents that a till prints, and that keeping it goes unnoticed.
+
+#include <fstream>
+
+#include "commands/PrinterFixture.h"
+#include "emulator/till/Till.h"
+#include "foundation/CodePage.h"
+#include "foundation/StorageRoot.h"
+#include "platform/Machine.h"
+#include "plugins/receipt_copy/CopyFixture.h"
+#include "plugins/receipt_copy/DBReceiptFilePlugin.h"
+
+using namespace talvex;
+using testing::AllOf;
+using testing::ElementsAre;
+using testing::EndsWith;
+using testing::HasSubstr;
+using testing::Not;
+using testing::StartsWith;
+
+namespace {
+
+constexpr const char* storage = "9999078900001234";
+
+class ReceiptCopy : public PrinterFixture {
+  protected:
+    ReceiptCopy() {
+        using namespace std::chrono;
+        till.setClock(sys_days(2024y / March / 5) + 14h + 7min);
+        till.set(2, 1, 2, "Иванова");
+        till.set(17, 1, 17, "2");  // format 1.05
+        device.answer("FF 02", "FF 02 00 39 39 39 39 30 37 38 39 30 30 30 30 31 32 33 34");
+        printer.SysAdminPassword = 30;
+        printer.Set_Password(1);
+        printer.Department = printer.Tax1 = 1;
+        printer.Quantity = 2;
+        printer.Price = {502'500};
+        enable({{"EnabledDB", 1}, {"AutoPrintWidth", 0}, {"CustomPrintWidth", 36}});
+        printer.OpenSession();
+        query("delete from receipts");
+    }
+
+    void enable(std::map<std::string, SettingsValue, IgnoringCase> settings) {
+        changeSettings(SettingsRoot::User, [&](SettingsKey& root) {
+            root.make("SOFTWARE\\Veltaria\\Talvex\\DBPlugin").values = std::move(settings);
+        });
+        if (!plugin) {
+            auto added = std::make_unique<TDBReceiptFilePlugin>(printer);
+            plugin = added.get();
+            printer.Plugins().Add(std::move(added));
+        }
+        plugin->LoadParams();
+    }
+
+    void sell(const std::string& name = "Чай") {
+        printer.StringForPrinting = name;
+        ASSERT_EQ(printer.Sale(), 0) << printer.ResultCodeDescription;
+    }
+    int close(std::int64_t roubles = 200) {
+        printer.StringForPrinting.clear();
+        printer.Summ1 = {roubles * 10'000};
+        return printer.CloseCheck();
+    }
+    void print(const std::string& text) {
+        printer.StringForPrinting = text;
+        ASSERT_EQ(printer.DoPrintString(), 0);
+    }
+
+    std::string query(const std::string& sql) const { return ::query(file(), sql); }
+    Path file() const {
+        return folder.path() / "user" / "Documents" / "DB" / ("FS" + std::string(storage) + ".db");
+    }
+    std::string lastText() const {
+        std::string text = query("select rectext from receipts order by id desc limit 1");
+        std::erase(text, '\r');
+        return text;
+    }
+
+    emulator::Till till{device};
+    TDBReceiptFilePlugin* plugin = nullptr;
+};
+
+TEST_F(ReceiptCopy, ShowsTheReceipt) {
+    device.answer("FF 01",
+                  "FF 01 00 03 00 00 01 00 18 03 05 0E 07 39 39 39 39 30 37 38 39 30 30 "
+                  "30 30 31 32 33 34 0C 00 00 00");
+    device.answer("FF 0A 1E 00 00 00 0C",
+                  "FF 0A 00 03 00 18 03 05 0E 07 0C 00 00 00 78 56 34 F2 01 42 27 00 00 00");
+    till.set(18, 1, 5, "1");
+    sell();
+    ASSERT_EQ(close(), 0);
+    EXPECT_THAT(lastText(), AllOf(StartsWith("ДОБРО ПОЖАЛОВАТЬ!\nРН ККТ:"),
+                                  HasSubstr("\nИванова                        #0002\n"),
+                                  HasSubstr("КАССОВЫЙ ЧЕК/ПРИХОД\n"
+                                            "Чай\n"
+                                            "                       2.000 X 50.25\n"
+                                            "01                         =100.50_А\n"
+                                            "ИТОГ                         =100.50\n"
+                                            "НАЛИЧНЫМИ                    =200.00\n"
+                                            "СДАЧА                         =99.50\n"
+                                            "СНО:ОСН          ФД:12 ФП:4063516280\n"
+                                            "СПАСИБО ЗА ПОКУПКУ!\n")));
+    EXPECT_EQ(query("select fdnumber,fiscalsign,recdatetime,rectype,session,summ,taxtype,"
+                    "recinsession,operator from receipts"),
+              "12|4063516280|1709644020|1|1|10050|1|1|Иванова\n");
+}
+
+TEST_F(ReceiptCopy, GoesUnnoticed) {
+    printer.DocumentNumber = 77;
+    printer.SerialNumber = "mine";
+    sell();
+    EXPECT_EQ(printer.DocumentNumber, 77);
+    ASSERT_EQ(close(), 0);
+    EXPECT_EQ(printer.Change, Currency{995'000});
+    EXPECT_EQ(printer.Summ1, Currency{2'000'000});
+    EXPECT_EQ(printer.DocumentNumber, 77);
+    EXPECT_EQ(printer.SerialNumber, "mine");
+
+    printer.Disconnect();
+    printer.Connect();
+    sent();
+    printer.Beep();
+    EXPECT_THAT(sent(), ElementsAre("13 01 00 00 00"));
+    enable({});
+    printer.Disconnect();
+    printer.Connect();
+    sent();
+    sell();
+    EXPECT_EQ(close(), 0);
+    for (const std::string& command : sent())
+        EXPECT_FALSE(command.starts_with("1F") || command.starts_with("89")) << command;
+}
+
+TEST_F(ReceiptCopy, NeverStopsTheTill) {
+    for (const char* question : {"1F", "1A", "1B", "89", "FF 01", "FF 40"})
+        device.answer(question, std::string(question) + " 33");
+    sell();
+    EXPECT_EQ(close(), 0);
+    EXPECT_THAT(lastText(), AllOf(HasSubstr("\nИТОГ                         =100.50\n"),
+                                  HasSubstr("ФД:0 ФП:0")));
+    EXPECT_EQ(printer.PrintReportWithCleaning(), 0) << printer.ResultCodeDescription;
+    EXPECT_THAT(lastText(), HasSubstr("СМЕНА ЗАКРЫТА"));
+    EXPECT_EQ(query("select rectype, session from receipts"), "1|1\n6|1\n");
+}
+
+// A report has about a hundred questions.
+TEST_F(ReceiptCopy, AsksNoMoreAfterALostLink) {
+    const auto failing = [this] {
+        const auto start = std::chrono::steady_clock::now();
+        EXPECT_EQ(printer.PrintReportWithCleaning(), -1);
+        return std::chrono::steady_clock::now() - start;
+    };
+    printer.ConnectionTimeout = 0;
+    device.fallSilent(true);
+    const auto withCopies = failing();
+    printer.PluginsEnabled = false;
+    EXPECT_LT(withCopies, 4 * failing());
+}
+
+TEST_F(ReceiptCopy, OfEveryClosing) {
+    struct Case {
+        const char* name;
+        int (TFiscalPrinter::*close)();
+    };
+    for (const auto& [name, close] :
+         {Case{"8E", &TFiscalPrinter::CloseCheckEx}, Case{"FF45", &TFiscalPrinter::FNCloseCheckEx},
+          Case{"FF76", &TFiscalPrinter::FNCloseCheckEx3},
+          Case{"FF78", &TFiscalPrinter::FNCloseCheckEx4}}) {
+        printer.RoundingSumm = name[0] == 'F' ? 50 : 0;
+        printer.TaxType = 1;
+        sell(name);
+        printer.StringForPrinting.clear();
+        printer.Summ1 = {};
+        printer.Summ5 = {1'005'000 - printer.RoundingSumm * 100};
+        ASSERT_EQ((printer.*close)(), 0) << name << printer.ResultCodeDescription;
+        printer.Summ5 = {};
+        const auto document = till.documents().back();
+        EXPECT_THAT(lastText(),
+                    AllOf(HasSubstr("ПРИХОД\n" + std::string(name) + "\n"),
+                          HasSubstr(fmt::format("ФД:{} ФП:{}\n", document.number, document.sign))));
+        EXPECT_EQ(query("select summ from receipts order by id desc limit 1"),
+                  name[0] == 'F' ? "10000\n" : "10050\n");
+    }
+    EXPECT_THAT(lastText(), HasSubstr("ВСЕГО                        =100.50\n"
+                                      "ОКРУГЛЕНИЕ                     =0.50\n"
+                                      "ИТОГ                         =100.00\n"));
+}
+
+TEST_F(ReceiptCopy, ShowsWhatChangesTheSum) {
+    sell();
+    sell("Кофе");
+    printer.StringForPrinting = "Кофе";
+    printer.Storno();
+    printer.StringForPrinting = "";
+    printer.Summ1 = {5'000};
+    printer.Discount();
+    printer.DiscountOnCheck = -5;
+    ASSERT_EQ(close(), 0) << printer.ResultCodeDescription;
+    EXPECT_THAT(lastText(), HasSubstr("Кофе\n"
+                                      "СТОРНО                 2.000 X 50.25\n"
+                                      "01                           =100.50\n"
+                                      "СКИДКА                         =0.50\n"
+                                      "ВСЕГО                        =100.00\n"
+                                      "НАДБАВКА 5.00 %              =5.00_А\n"
+                                      "ИТОГ                         =105.00\n"));
+    EXPECT_EQ(query("select summ from receipts"), "10000\n") << "without the receipt's own part";
+}
+
+TEST_F(ReceiptCopy, ShowsPartsOfPieces) {
+    till.set(17, 1, 17, "4");
+    plugin->Disconnect();
+    printer.CheckType = 1;
+    printer.DivisionalQuantity = true;
+    printer.Numerator = "1", printer.Denominator = "3";
+    printer.Quantity = 1;
+    printer.StringForPrinting = "Таблетки";
+    ASSERT_EQ(printer.FNOperation(), 0) << printer.ResultCodeDescription;
+    printer.StringForPrinting = "//Не для копии";
+    printer.DivisionalQuantity = false;
+    ASSERT_EQ(printer.FNOperation(), 0);
+    ASSERT_EQ(close(), 0);
+    EXPECT_THAT(lastText(), AllOf(HasSubstr("Таблетки, шт. (ДРОБЬ 1/3)\n"
+                                            "                       1.000 X 50.25\n"
+                                            "01                          =50.25_А\nИТОГ"),
+                                  Not(HasSubstr("//"))));
+}
+
+TEST_F(ReceiptCopy, HoldsNothingOfOtherDocuments) {
+    sell("Отменено");
+    printer.CancelCheck();
+    sell("Потеряно");
+    // The register closes the receipt, but nobody hears of it.
+    device.misbehave("85", emulator::Fault::Cut, 2);
+    EXPECT_LT(close(), 0);
+    sell();
+    ASSERT_EQ(close(), 0);
+    EXPECT_THAT(lastText(), AllOf(HasSubstr("ПРИХОД\nЧай\n"), Not(HasSubstr("Потеряно")),
+                                  Not(HasSubstr("Отменено"))));
+    EXPECT_EQ(query("select count(*) from receipts"), "1\n");
+
+    sell("Кофе");
+    device.misbehave("85", emulator::Fault::Deaf);
+    device.misbehave("85", emulator::Fault::Deaf, 0, 2);
+    if (close() < 0) close();
+    EXPECT_THAT(lastText(), HasSubstr("ПРИХОД\nКофе\n")) << "closed the second time";
+    EXPECT_EQ(query("select count(*) from receipts"), "2\n");
+}
+
+TEST_F(ReceiptCopy, KeepsFreeTextWithItsMoment) {
+    print("Скидки!");
+    till.passTime(std::chrono::minutes(10));
+    print("Всем!");
+    printer.Summ1 = {1'000'000};
+    ASSERT_EQ(printer.CashIncome(), 0);
+    EXPECT_EQ(query("select rectype,recdatetime,fdnumber,summ,rectext from receipts limit 1"),
+              "14|1709644020|0|0|Скидки!\r\nВсем!\r\n\n");
+    EXPECT_THAT(lastText(), HasSubstr("ВНЕСЕНИЕ\n                             =100.00\n"));
+    EXPECT_EQ(query("select rectype,recdatetime,fdnumber,summ from receipts where id=2"),
+              "12|1709644620|0|10000\n");
+}
+
+TEST_F(ReceiptCopy, ShowsTheShiftAsItWasBeforeItsReport) {
+    sell();
+    ASSERT_EQ(close(), 0);
+    ASSERT_EQ(printer.PrintReportWithoutCleaning(), 0);
+    EXPECT_THAT(lastText(), AllOf(HasSubstr("СУТОЧНЫЙ ОТЧЕТ БЕЗ ГАШЕНИЯ\nЧЕКОВ ПРИХОДА"),
+                                  HasSubstr("0001                         =100.50\n"
+                                            " НАЛИЧНЫМИ                   =100.50\n"
+                                            " КАРТОЙ                        =0.00\n")));
+    print("До завтра");
+    ASSERT_EQ(printer.PrintReportWithCleaning(), 0);
+    const std::string text = lastText();
+    EXPECT_THAT(text, AllOf(StartsWith("До завтра\nДОБРО"),
+                            HasSubstr("ВЫРУЧКА                      =100.50\n"
+                                      "НЕОБНУЛ. СУММЫ НА НАЧ СМЕНЫ\n"
+                                      " ПРИХОДА                       =0.00\n"),
+                            HasSubstr("НЕОБНУЛ. СУММЫ\n"
+                                      " ПРИХОДА                     =100.50\n"),
+                            HasSubstr("СМЕНА ЗАКРЫТА\nСПАСИБО")));
+    EXPECT_EQ(query("select rectype, session, fdnumber from receipts where rectype<>1"),
+              fmt::format("11|1|0\n6|1|{}\n", till.documents().back().number));
+    ASSERT_EQ(printer.OpenSession(), 0);
+    EXPECT_EQ(query("select rectype, session, fdnumber from receipts order by id desc limit 1"),
+              fmt::format("5|2|{}\n", till.documents().back().number));
+}
+
+TEST_F(ReceiptCopy, GoesIntoADailyFile) {
+    const Path texts = folder.path() / "texts" / "of" / "today";
+    enable({{"EnabledTxt", 1}, {"FilePathTxt", texts.string()}, {"CustomPrintWidth", "wide"}});
+    print("Привет");
+    printer.Summ1 = {10'000};
+    ASSERT_EQ(printer.CashIncome(), 0);
+    const DateTime today = localNow().time;
+    const std::string name =
+        fmt::format("FS{}_{:04}{:02}{:02}_0001.txt", storage, today.year, today.month, today.day);
+    const std::string text = decode(readFile(texts / name), AnsiPage);
+    EXPECT_THAT(text, AllOf(StartsWith("Привет\r\n\r\n\r\n\r\nДОБРО"),
+                            EndsWith("ПОКУПКУ!\r\n\r\n\r\n\r\n")));
+}
+
+TEST_F(ReceiptCopy, WaitsForABusyDatabaseOnlyAWhile) {
+    FILE* program = popen(("sqlite3 '" + file().string() + "'").c_str(), "w");
+    fprintf(program, "begin exclusive;\n.shell touch %s/locked\n", folder.path().c_str());
+    fflush(program);
+    while (!exists(folder.path() / "locked")) std::this_thread::yield();
+    sell();
+    EXPECT_EQ(close(), 0);
+    pclose(program);
+    EXPECT_EQ(query("select count(*) from receipts"), "0\n");
+    sell("Кофе");
+    EXPECT_EQ(close(), 0);
+    EXPECT_THAT(lastText(), AllOf(HasSubstr("Кофе"), Not(HasSubstr("Чай"))));
+}
+
+}  // namespace
