@@ -3,7 +3,7 @@
 #include <QGridLayout>
 #include <QGroupBox>
 #include <QHBoxLayout>
-#include <QStackedWidget>
+#include <QVBoxLayout>
 #include <algorithm>
 
 #include "dialogs/frame/Watch.h"
@@ -53,6 +53,11 @@ void Page::addRow(QWidget* widget) {
 
 void Page::arrange(Rows rows) { rows_ = std::move(rows); }
 
+void Page::putBeside(QWidget* first, QWidget* second) {
+    std::erase(rows_, std::vector{second});
+    std::ranges::find(rows_, first, &std::vector<QWidget*>::front)->push_back(second);
+}
+
 QWidget* Page::addGroup(const char* name, std::string_view caption, const Rows& rows) {
     auto* group = new QGroupBox(translated(caption));
     group->setObjectName(name);
@@ -64,17 +69,21 @@ QWidget* Page::addGroup(const char* name, std::string_view caption, const Rows& 
 }
 
 QWidget* Page::addParts(const std::vector<QWidget*>& parts) {
-    auto* stack = new QStackedWidget;
+    auto* place = new QWidget;
+    auto* column = new QVBoxLayout(place);
+    column->setContentsMargins({});
     for (QWidget* part : parts) {
         std::erase(rows_, std::vector{part});
-        stack->addWidget(part);
+        column->addWidget(part);
+        part->hide();
     }
-    addRow(stack);
-    return stack;
+    addRow(place);
+    return place;
 }
 
 void Page::showPart(QWidget* parts, int index) {
-    static_cast<QStackedWidget*>(parts)->setCurrentIndex(index);
+    const QLayout& column = *parts->layout();
+    for (int i = 0; i < column.count(); ++i) column.itemAt(i)->widget()->setVisible(i == index);
 }
 
 const Setting* Page::settingOf(const QWidget* widget) const {
@@ -206,9 +215,9 @@ bool Page::hasDefaults() const {
 }
 
 void Page::setDefaults() {
-    if (onDefaults_) return onDefaults_();
     for (const auto& setting : settings_)
         if (setting->standard()) setting->show(*setting->standard());
+    if (onDefaults_) onDefaults_();
 }
 
 }  // namespace talvex

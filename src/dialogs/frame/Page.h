@@ -41,6 +41,7 @@ class Page {
     // follows the first in a row stands beside it.
     using Rows = std::vector<std::vector<QWidget*>>;
     void arrange(Rows rows);
+    void putBeside(QWidget* first, QWidget* second);  // which was added on its own
 
     // Rows with a frame around them, and a caption if they need one. Of parts that are put together
     // the person sees one at a time.
@@ -66,7 +67,7 @@ class Page {
     // What no single setting can tell; throws WrongInput.
     void onCheck(std::function<void()> handler) { onCheck_ = std::move(handler); }
 
-    // In place of the settings' own standard values.
+    // Beside the settings' own standard values.
     void onDefaults(std::function<void()> handler) { onDefaults_ = std::move(handler); }
 
     // For what changes by itself: while the page can be seen, `look` runs again and again beside

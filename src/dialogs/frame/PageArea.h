@@ -4,7 +4,6 @@
 
 #include <QLabel>
 #include <QScrollArea>
-#include <QStackedWidget>
 #include <memory>
 #include <vector>
 
@@ -34,13 +33,12 @@ class PageArea final : public QScrollArea {
 
   private:
     Window& window_;
-    QStackedWidget* stack_;
+    void showPages();
+
     struct Entry {
         std::unique_ptr<Page> page;
-        QStackedWidget* place;  // of the page or the reason
-        QLabel* reason;
-
-        bool isLoaded() const { return place->currentWidget() != reason; }
+        QLabel* reason;  // in its place when it cannot be loaded
+        bool isLoaded = true;
     };
     std::vector<Entry> pages_;
     int index_ = -1;

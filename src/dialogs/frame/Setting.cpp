@@ -115,6 +115,7 @@ class SpinSetting final : public Setting {
           least_(*description.least),
           most_(*description.most) {
         caption_ = description.caption;
+        unit_ = description.unit;
         name(*box_, description.name, description.caption, description.hint);
         box_->setRange(least_, most_);
         widgets_ = {box_};

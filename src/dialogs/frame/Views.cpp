@@ -20,6 +20,8 @@ class TextViewSetting final : public Setting {
         view_->setAccessibleName(translated(description.caption));
         view_->setReadOnly(true);
         view_->setTabChangesFocus(true);
+        constexpr int lines = 8;
+        view_->setFixedHeight(lines * view_->fontMetrics().lineSpacing());
         view_->setFont(QFontDatabase::systemFont(QFontDatabase::FixedFont));
         widgets_ = {view_};
     }
