@@ -3,8 +3,10 @@
 #include <fstream>
 
 #include "dialogs/ParamsHost.h"
-#include "foundation/CodePage.h"
+#include "emulator/till/Till.h"
 #include "plugins/Scanner.h"
+#include "plugins/pinpad/CardTerminal.h"
+#include "plugins/pinpad/PinpadOrvikPlugin.h"
 #include "plugins/receipt_export/CashParams.h"
 
 using namespace talvex;
@@ -67,6 +69,55 @@ TEST_F(EquipmentPages, DamagedExportSettingsStay) {
     EXPECT_EQ(charactersOf(readFile(file)), "damaged");
 }
 
+TEST_F(EquipmentPages, ReceiptsAreCopiedFromNowOn) {
+    emulator::Till till(device);
+    connectTo(device.listen());
+    std::ofstream(folder.path() / "file") << "no folder";
+    const Path copies = folder.path() / "new" / "copies";
+    openPage("16. БД чеков");
+    person.clicks("Записывать данные чеков в базу данных");
+    person.enters("Путь к файлам базы данных:", (folder.path() / "file" / "copies").string());
+    person.clicks("OK");
+    EXPECT_THAT(person.readsMessage(), HasSubstr("Не удается создать файл для записи: "));
+    person.sees(title);
+    person.enters("Путь к файлам базы данных:", copies.string());
+    person.clicks("OK");
+    EXPECT_EQ(closed(), 0);
+    EXPECT_TRUE(std::filesystem::is_empty(copies));
+
+    EXPECT_EQ(perform({Call("Connect"), Call("OpenSession"), Set("StringForPrinting", "Tea"),
+                       Set("Quantity", 1.0), Set("Price", 5.0), Call("Sale"), Set("Summ1", 10.0),
+                       Call("CloseCheck")},
+                      *driver.get())
+                  .text,
+              "");
+    EXPECT_THAT(contentsBelow(copies), HasSubstr("Tea"));
+}
+
+TEST_F(EquipmentPages, PinpadTellsWhetherItIsThere) {
+    CardTerminal terminal;
+    terminal.refuse("03 00 F0 01 00", "08 00 00 00 4F 72 76 69 6B 35");
+    terminal.refuse("03 00 F0 02 00", "03 00 00 00 12");
+    openPage("21. Пинпад Orvik");
+    person.clicks("Использовать пинпад для безналичной оплаты");
+    person.enters("Таймаут ожидания транзакции, сек:", "2147484");
+    person.enters("IP адрес пинпада:", terminal.address());
+    person.clicks("Проверка связи");
+    EXPECT_EQ(person.reads("Результат проверки:"), "Orvik5, 1.2");
+    person.clicks("OK");
+    EXPECT_EQ(person.readsMessage(), "'2147484' is not a valid integer value");
+    person.enters("Таймаут ожидания транзакции, сек:", "60");
+    person.enters("IP адрес пинпада:", "127.0.0.0");
+    person.clicks("Проверка связи");
+    EXPECT_THAT(person.reads("Результат проверки:"), testing::StartsWith("Ошибка: "));
+    person.clicks("OK");
+    EXPECT_EQ(closed(), 0);
+    TPinpadOrvikParams stored;
+    stored.Load();
+    EXPECT_TRUE(stored.Enabled);
+    EXPECT_EQ(stored.TransactionTimeout, 60'000);
+}
+
 TEST_F(EquipmentPages, SbpPasswordIsNowhereInClear) {
     set("LogOn", true);
     openPage("25. СБП");
@@ -93,7 +144,7 @@ TEST_F(EquipmentPages, ScannerIsFoundAndPaired) {
     hideSystemPorts();
     Scanner scanner("COM12");
     scanner.answer(Scanner::askForDevice, Scanner::ironScanPlus);
-    device.answer("FE 0C", "FE 00 01");
+    device.answer("FE 0C", "FE 00 28");
     device.answer("DE", "DE 00 1E");
     device.answer("29", "29 00 1E");
     connectTo(device.listen());
@@ -113,7 +164,7 @@ TEST_F(EquipmentPages, ScannerIsFoundAndPaired) {
               "сканера и ККТ");
     EXPECT_THAT(device.takeCommands(),
                 testing::IsSupersetOf({"FE 0C 01 02 03 04 05 06 07 08 09 0A 0B 0C 0D 0E 0F 10",
-                                       "DE 1E 00 00 00 03 00 00 00 00 00 08 00 01 00",
+                                       "DE 1E 00 00 00 03 28 00 00 00 00 08 00 01 00",
                                        "29 1E 00 00 00 03 0E"}));
     person.clicks("Отмена");
     closed();

@@ -61,7 +61,7 @@ void TfmCashParams(Page& page) {
         {{"rbCommonParams", "Использовать общие параметры для всех COM портов", 0},
          {"rbPortParams", "Использовать различные параметры для каждого COM порта", 1}},
         settings.mode()});
-    Setting& sets = page.add(Table{"ListBox", "COM порт:", {}});
+    Setting& sets = page.add(Table{"ListBox", "COM порт:", {}}).wide();
 
     Setting& netProtocol =
         page.add(DropDownList{"cbNetProtocol", "Сетевой протокол:", {}, {"UDP", "TCP"}});

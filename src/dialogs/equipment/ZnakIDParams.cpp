@@ -13,9 +13,7 @@ namespace {
 // The scanner reads this code from the paper, and from then on shares a key with the register.
 void printAgreement(Driver& driver, int dotSize) {
     constexpr int qrCode = 3, left = 1, linesToFeed = 14;
-    driver.Do({Call("MCScannerReadKey"),
-               Call("MCScannerKeyAgreement"),
-               Keep("BarcodeType"),
+    driver.Do({Keep("BarcodeType"),
                Keep("BarcodeDataLength"),
                Keep("BarcodeStartBlockNumber"),
                Keep("BarcodeParameter1"),
@@ -24,9 +22,10 @@ void printAgreement(Driver& driver, int dotSize) {
                Keep("BarcodeParameter4"),
                Keep("BarcodeParameter5"),
                Keep("BarcodeAlignment"),
+               Keep("StringQuantity"),
+               Call("MCScannerReadKey"),
+               Call("MCScannerKeyAgreement"),  // it tells what the code is made of
                Set("BarcodeType", qrCode),
-               Set("BarcodeDataLength", 0),  // as the register has prepared it
-               Set("BarcodeStartBlockNumber", 0),
                Set("BarcodeParameter1", 0),
                Set("BarcodeParameter2", 0),
                Set("BarcodeParameter3", dotSize),
@@ -34,7 +33,6 @@ void printAgreement(Driver& driver, int dotSize) {
                Set("BarcodeParameter5", 1),
                Set("BarcodeAlignment", left),
                Call("Print2DBarcode"),
-               Keep("StringQuantity"),
                Set("StringQuantity", linesToFeed),
                Call("FeedDocument")});
 }

@@ -28,30 +28,30 @@ void CompanionService::restart() const {
     start(name);
 }
 
-ServiceControls addServiceControls(Page& page, CompanionService& service,
-                                   std::function<void()> show) {
-    ServiceControls controls;
-    controls.state = page.addNote("lblMessage", " ");
-    controls.start = page.addButton("btnStartService", "Запустить службу",
-                                    [&page, &service] { page.work([&] { start(service.name); }); });
-    controls.stop = page.addButton("btnStopService", "Остановить службу",
-                                   [&page, &service] { page.work([&] { stop(service.name); }); });
-    controls.start->setEnabled(false);
-    controls.stop->setEnabled(false);
+void addServiceControls(Page& page, CompanionService& service, std::function<void()> show) {
+    QWidget* const state = page.addNote("lblMessage", " ");
+    QWidget* const startButton =
+        page.addButton("btnStartService", "Запустить службу",
+                       [&page, &service] { page.work([&] { start(service.name); }); });
+    QWidget* const stopButton =
+        page.addButton("btnStopService", "Остановить службу",
+                       [&page, &service] { page.work([&] { stop(service.name); }); });
+    page.putBeside(startButton, stopButton);
+    startButton->setEnabled(false);
+    stopButton->setEnabled(false);
     page.watch(
         [&service] {
             service.isInstalled = ServiceInstalled(service.name);
             service.isRunning = service.isInstalled && ServiceRunning(service.name);
         },
-        [&page, &service, controls, show = std::move(show)] {
-            page.setNote(controls.state, GetRes(!service.isInstalled ? "Служба не установлена"
-                                                : service.isRunning ? "Служба запущена"
-                                                                    : "Служба остановлена"));
-            controls.start->setEnabled(service.isInstalled && !service.isRunning);
-            controls.stop->setEnabled(service.isRunning);
+        [&page, &service, state, startButton, stopButton, show = std::move(show)] {
+            page.setNote(state, GetRes(!service.isInstalled ? "Служба не установлена"
+                                       : service.isRunning ? "Служба запущена"
+                                                           : "Служба остановлена"));
+            startButton->setEnabled(service.isInstalled && !service.isRunning);
+            stopButton->setEnabled(service.isRunning);
             show();
         });
-    return controls;
 }
 
 }  // namespace talvex

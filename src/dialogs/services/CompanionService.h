@@ -14,12 +14,8 @@ struct CompanionService {
     void restart() const;
 };
 
-struct ServiceControls {
-    QWidget *state, *start, *stop;
-};
-
 // `show` is told of every look at the service.
-ServiceControls addServiceControls(
+void addServiceControls(
     Page& page, CompanionService& service, std::function<void()> show = [] {});
 
 }  // namespace talvex

@@ -26,17 +26,16 @@ struct Dastrel {
 void TfmDastrelParams(Page& page) {
     constexpr int lastPort = 65535;
     auto& proxy = page.own<Dastrel>();
-    const ServiceControls controls = addServiceControls(page, proxy.service);
+    addServiceControls(page, proxy.service);
     Setting& port =
         page.add(NumberEdit{.name = "edtPort", .caption = "Порт:", .place = {}, .most = lastPort});
     Setting& log = page.add(CheckBox{"chkLog", "Вести лог", {}});
     Setting& logEx = page.add(CheckBox{"chkLogEx", "Расширенный лог", {}});
     Setting& logFile = page.add(TextEdit{"edtLogFileName", "Файл лога:", {}});
     QWidget* const choose = addFileButton(page, "btnOpen", logFile, "*.txt (*.txt);;*.* (*)");
-    QWidget* const server = page.addGroup(
-        "grp1", "Сервер",
-        {{port.widget()}, {log.widget()}, {logEx.widget()}, {logFile.widget(), choose}});
-    QWidget* const apply = page.addButton("btnRestart", "Применить изменения", [&] {
+    page.addGroup("grp1", "Сервер",
+                  {{port.widget()}, {log.widget()}, {logEx.widget()}, {logFile.widget(), choose}});
+    page.addButton("btnRestart", "Применить изменения", [&] {
         proxy.params = {port.number(), log.isTicked(), logEx.isTicked(), logFile.text()};
         page.work([&] {
             proxy.write();
@@ -44,8 +43,6 @@ void TfmDastrelParams(Page& page) {
         });
         page.showMessage(GetRes("Изменения применены."));
     });
-    page.arrange({{controls.state}, {controls.start, controls.stop}, {server}, {apply}});
-
     page.keepIn([&] { proxy.params.Read(Dastrel::file()); }, {});
     page.onLoad([&] {
         port.show(Variant(LONG{proxy.params.Port}));

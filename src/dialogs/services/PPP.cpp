@@ -104,6 +104,8 @@ void TfmPPP(Page& page) {
             showDevices();
         });
 
+    page.putBeside(add, remove);
+
     page.addNote("lbl2", "Настройки службы Ombrith");
     Setting& log = page.add(CheckBox{"chkLogEnabled", "Вести лог", ppp.settings.Log});
     Setting& firewall =
