@@ -20,6 +20,9 @@ bool mayHoldPassword(const VARIANT& argument) {
     return toLower(textOf(argument.bstrVal)).find("password") != std::string::npos;
 }
 
+// Commands that 1C has built itself carry a password among their bytes.
+bool takesCommand(const TDispItem& method) { return method.EngName.starts_with("DeviceControl"); }
+
 std::string shownArguments(std::span<const VARIANT> arguments) {
     std::string line;
     bool secret = false;
@@ -193,7 +196,7 @@ HRESULT AddinProtocol::CallAsFunc(LONG index, VARIANT* result, SAFEARRAY** param
 
 HRESULT AddinProtocol::invoke(const TDispItem& method, VARIANT* result, std::span<VARIANT> params) {
     if (params.size() != method.Params.size()) return DISP_E_BADPARAMCOUNT;
-    if (Logger().Enabled())
+    if (Logger().Enabled() && !takesCommand(method))
         logger_.Debug("CallAsFunc params ({}):{}", params.size(), shownArguments(params));
 
     std::vector<VARIANT> arguments(params.size());

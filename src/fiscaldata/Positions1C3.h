@@ -101,7 +101,6 @@ struct TItemCodeData {
 
 struct TGoodCodeData {
     bool Enabled = false;
-    TItemCodeData ItemCodeData;  // what the register takes of the codes below
     Bytes NotIdentified;
     Bytes EAN8;
     Bytes EAN13;

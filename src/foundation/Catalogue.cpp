@@ -1,5 +1,6 @@
 #include "foundation/Catalogue.h"
 
+#include <atomic>
 #include <stdexcept>
 
 #include "foundation/Folders.h"
@@ -38,14 +39,28 @@ class Reader {
     ByteView data_;
 };
 
-Catalogue loadActive() try {
-    const std::string folder = GetLanguage() == "EN" ? "en" : "ru";
+Catalogue load(const char* folder) try {
     const Path file = GetModulePath() / "locale" / folder / "LC_MESSAGES" / "Talvex.mo";
     if (!std::filesystem::exists(file)) return {};
     return Catalogue(readFile(file));
 } catch (const std::exception& error) {
     Logger().Write(LogLevel::Error, error.what());
     return {};
+}
+
+// Never destroyed, since texts point into them.
+const Catalogue& catalogueOf(std::string_view language) {
+    if (language == "EN") {
+        static const auto& english = *new Catalogue(load("en"));
+        return english;
+    }
+    static const auto& russian = *new Catalogue(load("ru"));
+    return russian;
+}
+
+std::atomic<const Catalogue*>& active() {
+    static std::atomic<const Catalogue*> catalogue = &catalogueOf(GetLanguage());
+    return catalogue;
 }
 
 }  // namespace
@@ -70,9 +85,8 @@ std::string_view Catalogue::translate(std::string_view source) const {
     return found == texts_.end() ? source : found->second;
 }
 
-const Catalogue& ActiveCatalogue() {
-    static const auto& catalogue = *new Catalogue(loadActive());
-    return catalogue;
-}
+const Catalogue& ActiveCatalogue() { return *active().load(); }
+
+void SetCustomTranslationLanguage(std::string_view language) { active() = &catalogueOf(language); }
 
 }  // namespace talvex

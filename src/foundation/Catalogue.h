@@ -26,5 +26,6 @@ class Catalogue {
 
 // That of the language in which this process speaks; empty when there is none.
 const Catalogue& ActiveCatalogue();
+void SetCustomTranslationLanguage(std::string_view language);  // "EN" or "RU", from now on
 
 }  // namespace talvex

@@ -29,6 +29,9 @@ std::string AddFinalSpaces(std::string_view text, std::size_t length);
 // Pieces of `width` characters; an empty text is one empty line.
 std::vector<std::string_view> cutIntoLines(std::string_view text, std::size_t width);
 
+// At line breaks of any kind. One at the end begins no further line.
+std::vector<std::string_view> linesOf(std::string_view text);
+
 // Without blanks and control characters at the ends.
 std::string_view trim(std::string_view text);
 std::string_view trimRight(std::string_view text);

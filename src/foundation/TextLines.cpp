@@ -3,6 +3,7 @@
 #include <talvex/client.h>
 
 #include "foundation/CodePage.h"
+#include "foundation/Text.h"
 
 namespace talvex {
 
@@ -31,11 +32,7 @@ TextLines ReadTextLines(const Path& file) {
         isUtf16         ? textOfUtf16(ByteView(data).subspan(lowFirstMark.size()), highFirst)
         : result.isUtf8 ? std::string(characters.substr(utf8Mark.size()))
                         : decode(data, AnsiPage);
-    for (std::size_t start = 0; start < text.size();) {
-        const std::size_t end = std::min(text.find_first_of("\r\n", start), text.size());
-        result.lines.push_back(text.substr(start, end - start));
-        start = end + (text.compare(end, 2, "\r\n") == 0 ? 2 : 1);
-    }
+    for (const std::string_view line : linesOf(text)) result.lines.emplace_back(line);
     return result;
 }
 

@@ -19,7 +19,9 @@ constexpr int wrongPassword = 0x4F, notInSubmode = 0x72, notInMode = 0x73, notIn
 }  // namespace
 
 TDevice1C& TDevices1C::Add() {
-    return *items_.emplace_back(std::make_unique<TDevice1C>(driver_, GetFreeID()));
+    TDevice1C& device = *items_.emplace_back(std::make_unique<TDevice1C>(driver_, GetFreeID()));
+    device.BPOVersion = BPOVersion;
+    return device;
 }
 
 void TDevices1C::Remove(TDevice1C& device) {

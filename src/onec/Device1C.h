@@ -30,6 +30,8 @@ class TDevices1C {
     void Remove(TDevice1C& device);
     TDevice1C* ItemByID(int id) const;  // null when there is none
 
+    int BPOVersion = 0;  // of the standard by which 1C speaks to them: 21 is 1.7, 22 is 2.2
+
   private:
     int GetFreeID() const;
 
@@ -57,6 +59,7 @@ struct TDeviceState {
     bool FPrintLogo = false, FBufferStrings = false;
     int fRecType = 0;                // of the receipt, as 1C numbers them
     bool FSessionRegOpened = false;  // the open receipt was opened to check marking codes
+    int FSessionRegNumber = 0;       // and its shift
     int FNonFiscalCheckNumber = 1;
     int FUserPassword = 0, FLogoSize = 0;
     std::string FSerialNumber;
@@ -74,8 +77,7 @@ class TDevice1C : public TDeviceState {
 
     // Settings.
     void SetParams(const T1CDriverParams& params);
-    void SetParam(std::string_view name, const VARIANT& value);  // an unknown name changes nothing
-    void Assign(const TDevice1C& source);
+    void Assign(const TDeviceState& source) { static_cast<TDeviceState&>(*this) = source; }
     void ApplyDeviceParams();  // to the main object
 
     // Connecting: with a value array, with the settings as they are, and for the standards
@@ -151,6 +153,7 @@ class TDevice1C : public TDeviceState {
     bool HasModelParam(int number) { return NumberOf(ModelParam(number)) != 0; }
     static int NumberOf(Variant value);
     int GetModelID() { return NumberOf(ModelParam(mpModelID)); }
+    int MeasureLine(int font);  // in characters; 0 when the register does not tell
     void ReadCapabilities(int font);
     void ReadSerialNumber();
     void ReadTaxNames();
@@ -169,6 +172,7 @@ class TDevice1C : public TDeviceState {
     // the log.
     bool IsElsewhere(std::string_view operation) const;
 
+    int BPOVersion = 0;
     bool FUseAdminPassword = false;
     bool FOldKKT = false;  // without fiscal storage
     int FFFDVersion = 0;

@@ -105,14 +105,18 @@ bool TDevice1C::IsElsewhere(std::string_view operation) const {
     return true;
 }
 
-void TDevice1C::ReadCapabilities(int font) {
-    constexpr int usualLength = 40;
+int TDevice1C::MeasureLine(int font) {
     SetAdminPassword();
     driver_.set(&ITalvex49::Set_FontType, font);
     if (driver_.get(&ITalvex49::Get_FontType) == 0) driver_.set(&ITalvex49::Set_FontType, 1);
     Do(&ITalvex49::GetFontMetrics);
     const int width = driver_.get(&ITalvex49::Get_CharWidth);
-    const int length = width > 0 ? driver_.get(&ITalvex49::Get_PrintWidth) / width : 0;
+    return width > 0 ? driver_.get(&ITalvex49::Get_PrintWidth) / width : 0;
+}
+
+void TDevice1C::ReadCapabilities(int font) {
+    constexpr int usualLength = 40;
+    const int length = MeasureLine(font);
     FLineLength = length < 1 ? usualLength : length;
     FCapOpenCheck = driver_.get(&ITalvex49::Get_CapOpenCheck);
     FCapGetShortECRStatus = driver_.get(&ITalvex49::Get_CapGetShortECRStatus);

@@ -4,6 +4,7 @@
 
 #include <array>
 #include <string>
+#include <string_view>
 
 namespace talvex {
 
@@ -73,6 +74,8 @@ struct T1CDriverParams {
     bool BufferStrings = false;
     int BarcodeFirstLine = 0, QRCodeHeight = 0;
 };
+
+[[noreturn]] void RefuseParameter(std::string_view name);
 
 // The register's code of a serial speed; raises for a speed that it has not.
 int SpeedToBaudrate(int speed);

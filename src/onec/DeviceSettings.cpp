@@ -4,8 +4,6 @@
 
 #include <algorithm>
 #include <limits>
-#include <utility>
-#include <variant>
 
 #include "foundation/DriverError.h"
 #include "foundation/Format.h"
@@ -17,11 +15,6 @@
 namespace talvex {
 
 namespace {
-
-[[noreturn]] void refuse(std::string_view parameter) {
-    RaiseError(result::InvalidProperty,
-               Format("%s \"%s\"", GetRes(text::InvalidParameter), parameter));
-}
 
 int CheckGetPassword(const std::string& value, std::string_view name) {
     const auto number = textToInteger(value);
@@ -50,6 +43,10 @@ void forEachSetting(const TDeviceParams17& p, Visit visit) {
 
 }  // namespace
 
+void RefuseParameter(std::string_view name) {
+    RaiseError(result::InvalidProperty, Format("%s \"%s\"", GetRes(text::InvalidParameter), name));
+}
+
 int SpeedToBaudrate(int speed) {
     constexpr int speeds[] = {2400,  4800,   9600,   19200,  38400,
                               57600, 115200, 230400, 460800, 921600};
@@ -62,8 +59,9 @@ int SpeedToBaudrate(int speed) {
 
 void TDevice1C::SetParams(const T1CDriverParams& p) {
     constexpr int lastConnectionType = 7, highestLogo = 1200;
-    if (p.ConnectionType < 0 || p.ConnectionType > lastConnectionType) refuse("ConnectionType");
-    if (p.TCPPort < 0) refuse("TCPPort");
+    if (p.ConnectionType < 0 || p.ConnectionType > lastConnectionType)
+        RefuseParameter("ConnectionType");
+    if (p.TCPPort < 0) RefuseParameter("TCPPort");
     Params.Port = p.Port;
     Params.Baudrate = p.Speed;
     Params.Timeout = p.Timeout;
@@ -89,57 +87,6 @@ void TDevice1C::SetParams(const T1CDriverParams& p) {
     if (p.PrintLogo && (p.LogoSize < 1 || p.LogoSize > highestLogo))
         RaiseError(result::InvalidProperty, GetRes(text::InvalidLogoSize));
 }
-
-void TDevice1C::SetParam(std::string_view name, const VARIANT& value) {
-    using Place = std::variant<int*, float*, std::string*, bool*>;
-    const std::pair<std::string_view, Place> places[] = {
-        {"ConnectionType", &Params.ConnectionType},
-        {"ProtocolType", &Params.ProtocolType},
-        {"Port", &Params.Port},
-        {"Baudrate", &Params.Baudrate},
-        {"Timeout", &Params.Timeout},
-        {"IPAddress", &Params.IPAddress},
-        {"ComputerName", &Params.ComputerName},
-        {"TCPPort", &Params.TCPPort},
-        {"AdminPassword", &Params.AdminPassword},
-        {"EnableLog", &Params.LogEnabled},
-        {"LogFileName", &Params.LogFileName},
-        {"CloseSession", &Params.CloseSession},
-        {"PayName1", &Params.Paynames[0]},
-        {"PayName2", &Params.Paynames[1]},
-        {"PayName3", &Params.Paynames[2]},
-        {"Tax1", &FTax[0]},
-        {"Tax2", &FTax[1]},
-        {"Tax3", &FTax[2]},
-        {"Tax4", &FTax[3]},
-        {"BarcodeFirstLine", &Params.BarcodeFirstLine},
-        {"QRCodeHeight", &Params.QRCodeHeight},
-    };
-    const auto found = std::find_if(std::begin(places), std::end(places),
-                                    [&](const auto& place) { return place.first == name; });
-    if (found == std::end(places)) return;
-    const auto converted = [&](VARTYPE type) {
-        Variant out;
-        if (FAILED(VariantChangeType(&out, &value, type)))
-            throw std::runtime_error(fmt::format("{}: the value does not fit", name));
-        return out;
-    };
-    const std::string text = converted(VT_BSTR).utf8();
-    logger_.Debug("SetParam {} {}", name, name == "AdminPassword" ? "***" : text);
-    if (const auto place = std::get_if<int*>(&found->second)) {
-        **place = converted(VT_I4).lVal;
-    } else if (const auto place = std::get_if<float*>(&found->second)) {
-        **place = converted(VT_R4).fltVal;
-    } else if (const auto place = std::get_if<std::string*>(&found->second)) {
-        **place = text;
-    } else {
-        // Programs write the log's switch as a number too.
-        *std::get<bool*>(found->second) =
-            compareIgnoringCase(text, "True") == 0 || (name == "EnableLog" && text == "1");
-    }
-}
-
-void TDevice1C::Assign(const TDevice1C& source) { static_cast<TDeviceState&>(*this) = source; }
 
 // Runs before every operation, so what is already there is left alone. The main object stores all
 // its settings at once: it first reads what other programs have stored meanwhile.

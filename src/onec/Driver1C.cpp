@@ -6,6 +6,7 @@
 #include "foundation/Texts.h"
 #include "foundation/Version.h"
 #include "onec/FieldChanges.h"
+#include "onec/Printing1C.h"
 #include "onec/Texts1C.h"
 
 namespace talvex {
@@ -25,8 +26,12 @@ std::string TDriver1C::GetAdditionalDescription() const {
     return fmt::format("{:02X}h, {}", static_cast<std::uint32_t>(lastError_.code), lastError_.text);
 }
 
-bool TDriver1C::Operate(FunctionRef<void()> operation) try {
+bool TDriver1C::Operate(FunctionRef<void()> operation) {
     ClearError();
+    return Guard(operation);
+}
+
+bool TDriver1C::Guard(FunctionRef<void()> operation) try {
     operation();
     return true;
 } catch (const std::exception& error) {
@@ -40,6 +45,18 @@ bool TDriver1C::Operate(const std::string& deviceID, FunctionRef<void(TDevice1C&
     return Operate([&] { operation(SelectDevice(deviceID)); });
 }
 
+bool TDriver1C::Guard(const std::string& deviceID, FunctionRef<void(TDevice1C&)> operation) {
+    return Guard([&] { operation(SelectDevice(deviceID)); });
+}
+
+bool TDriver1C::OpenCashDrawer(const std::string& deviceID) {
+    return Guard(deviceID, [](TDevice1C& device) { printing::OpenCashDrawer(device, 0); });
+}
+
+bool TDriver1C::GetLineLength(const std::string& deviceID, int& LineLength) {
+    return Guard(deviceID, [&](TDevice1C& d) { LineLength = printing::GetLineLength(d); });
+}
+
 bool TDriver1C::Close(const std::string& deviceID) {
     return Operate(deviceID, [&](TDevice1C& device) {
         selected_ = nullptr;
@@ -50,9 +67,7 @@ bool TDriver1C::Close(const std::string& deviceID) {
 // The main object is connected to one register at a time.
 TDevice1C& TDriver1C::SelectDevice(const std::string& deviceID) {
     const auto id = textToInteger(deviceID);
-    if (!id)
-        RaiseError(result::InvalidProperty,
-                   Format("%s \"DeviceID\"", GetRes(text::InvalidParameter)));
+    if (!id) RefuseParameter("DeviceID");
     TDevice1C* device = devices_.ItemByID(*id);
     if (!device) RaiseError(result::InvalidProperty, GetRes(text::UnknownDevice));
     if (selected_ && selected_ != device) selected_->Disconnect();

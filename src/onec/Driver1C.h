@@ -26,14 +26,23 @@ class TDriver1C {
 
     bool Close(const std::string& deviceID);
 
+    // When these succeed, the last error stays what it was.
+    bool OpenCashDrawer(const std::string& deviceID);  // the first one
+    bool GetLineLength(const std::string& deviceID, int& LineLength);
+
   protected:
     explicit TDriver1C(std::string name) : logger_(std::move(name)) {}
+
+    // As Operate, but a success leaves the last error alone.
+    bool Guard(FunctionRef<void()> operation);
+    bool Guard(const std::string& deviceID, FunctionRef<void(TDevice1C&)> operation);
 
     // Connects a new device, which is then the selected one.
     TDevice1C& Connect(FunctionRef<void(TDevice1C&)> open);
     // Does something with a device that exists only meanwhile.
     void Try(FunctionRef<void(TDevice1C&)> operation);
     std::string GetAdditionalDescription() const;
+    TDevice1C* Selected() const { return selected_; }
 
     TLogger logger_;
     TDevices1C devices_;

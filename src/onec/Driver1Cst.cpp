@@ -1,5 +1,8 @@
 #include "onec/Driver1Cst.h"
 
+#include "onec/Printing1C.h"
+#include "onec/Receipts1C.h"
+
 namespace talvex {
 
 // Device 1 is never connected: programs know 2 as their first one.
@@ -17,6 +20,32 @@ bool TDriver1Cst::DeviceTest(const TValuesArray& array, std::string& description
         Operate([&] { Try([&](TDevice1C& device) { device.DeviceTest(array, description); }); });
     if (!works) description = GetAdditionalDescription();
     return works;
+}
+
+bool TDriver1Cst::LoadLogo(const TValuesArray& array, const std::string& LogoFileName,
+                           bool CenterLogo, int& LogoSize, std::string& description) {
+    const bool loaded = Operate([&] {
+        Try([&](TDevice1C& device) {
+            printing::LoadLogo(device, array, LogoFileName, CenterLogo, LogoSize, description);
+        });
+    });
+    if (!loaded) description = GetAdditionalDescription();
+    return loaded;
+}
+
+bool TDriver1Cst::CloseCheck(const std::string& deviceID, double Cash, double PayByCard,
+                             double PayByCredit) {
+    return Operate(deviceID, [&](TDevice1C& device) {
+        receipts::CloseCheck(device, Cash, PayByCard, PayByCredit, PayType4, DiscountOnCheck);
+    });
+}
+
+bool TDriver1Cst::OpenCashDrawer(const std::string& deviceID, int CashDrawerID) {
+    return Guard(deviceID, [&](TDevice1C& d) { printing::OpenCashDrawer(d, CashDrawerID); });
+}
+
+bool TDriver1Cst::OpenSession(const std::string& deviceID) {
+    return Guard(deviceID, [](TDevice1C& device) { printing::OpenSession(device); });
 }
 
 }  // namespace talvex

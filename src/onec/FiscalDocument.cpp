@@ -23,10 +23,15 @@ FiscalDocument::FiscalDocument(TDevice1C& device, Expected expected, std::string
     remember(device.FSerialNumber, [](RegisterMemory& memory) { memory.document.reset(); });
 }
 
-void FiscalDocument::make(FunctionRef<int()> command, std::string_view prefix) {
+void FiscalDocument::Make(FunctionRef<int()> command, std::string_view prefix) {
+    device_.Check(settle(command, prefix), prefix);
+}
+
+// Gives the result code, which is a success when only the answer was lost.
+int FiscalDocument::settle(FunctionRef<int()> command, std::string_view prefix) {
     before_ = lastNumber();
     const int code = command();
-    if (code >= result::Success || !before_) return device_.Check(code, prefix);
+    if (code >= result::Success || !before_) return code;
     const std::string text = device_.Driver().get(&ITalvex49::Get_ResultCodeDescription);
     device_.Logger().Debug("No answer ({}), looking for the document", code);
     try {
@@ -40,6 +45,7 @@ void FiscalDocument::make(FunctionRef<int()> command, std::string_view prefix) {
         });
     }
     if (!exists_) RaiseError(code, prefix.empty() ? text : std::string(prefix) + ": " + text);
+    return result::Success;
 }
 
 bool FiscalDocument::Find() {

@@ -55,14 +55,22 @@ class FiscalDocument {
     // nobody can tell.
     template <class Interface>
     void Make(HRESULT (Interface::*method)(LONG*), std::string_view prefix = {}) {
-        make([&] { return device_.Driver().run(method); }, prefix);
+        Make([&] { return device_.Driver().run(method); }, prefix);
+    }
+    void Make(FunctionRef<int()> command, std::string_view prefix = {});
+
+    // The same, and waits until it is printed.
+    template <class Interface>
+    void PrintAndWait(HRESULT (Interface::*method)(LONG*)) {
+        device_.printAndWait([&] { return settle([&] { return device_.Driver().run(method); }); },
+                             false);
     }
 
     // Whether the register has made it since `Make` began, for failures that are no lost answers.
     bool Find();
 
   private:
-    void make(FunctionRef<int()> command, std::string_view prefix);
+    int settle(FunctionRef<int()> command, std::string_view prefix = {});
     std::optional<std::uint32_t> lastNumber();
     bool isExpected(std::uint32_t number);
 

@@ -50,6 +50,7 @@ inline auto pass(VARIANT_BOOL flag) { return Incoming<bool, VARIANT_BOOL>(flag);
 inline auto pass(LONG number) { return Incoming<int, LONG>(number); }
 inline auto pass(double number) { return Incoming<double, double>(number); }
 inline auto pass(float number) { return Incoming<float, float>(number); }
+inline auto pass(const VARIANT& value) { return Incoming<Variant, const VARIANT&>(value); }
 inline auto pass(IDispatch* array) { return Incoming<TValuesArray, IDispatch*>(array); }
 inline auto pass(BSTR* text) { return Outgoing<std::string, BSTR>(text); }
 inline auto pass(VARIANT_BOOL* flag) { return Outgoing<bool, VARIANT_BOOL>(flag); }
@@ -71,6 +72,7 @@ class LogLine {
     explicit LogLine(const char* name) : values_{name} {}
 
     void add(bool value) { values_.emplace_back(BoolToStr(value)); }
+    void add(const Variant& value) { add(value.utf8()); }
     void add(std::string value) { values_.emplace_back(texts_.emplace_back(std::move(value))); }
     template <class Number>
     void add(Number value) {

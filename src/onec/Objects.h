@@ -12,6 +12,7 @@
 
 #include "automation/ActiveXControl1C.h"
 #include "onec/Driver1Cst.h"
+#include "onec/Driver1Cst11.h"
 #include "platform/FairLock.h"
 
 namespace talvex {
@@ -44,6 +45,13 @@ class TObject1C : public TActiveXControl1C<Interface> {
     HRESULT get(const char* name, Value Owner::*field, const LogPatterns& log, Value* value);
     template <class Owner, class Value>
     HRESULT set(const char* name, Value Owner::*field, const LogPatterns& log, Value value);
+    // A setting of the whole process, which needs no driver.
+    HRESULT set(const char* name, void (*change)(int), LONG value) {
+        return this->run(name, Shown::Nothing, this, [&](Variant*) {
+            this->logger_.Debug("{} {}", name, value);
+            change(static_cast<int>(value));
+        });
+    }
 
   private:
     template <class Method, class... Values>
@@ -53,6 +61,10 @@ class TObject1C : public TActiveXControl1C<Interface> {
     template <class... Params, class... Values>
     bool forward(void (*operation)(TDevice1C&, Params...), std::string& deviceID,
                  Values&... values);
+    template <class... Params, class... Values>
+    bool forward(bool (*answer)(Params...), Values&... values) {
+        return answer(values...);
+    }
 
     Driver& driver() { return driver_ ? *driver_ : driver_.emplace(); }
 
@@ -68,15 +80,15 @@ class TVXTalvex1C final : public TObject1C<ITalvex1C, TDriver1Cst> {
 #include "VXTalvex1CMembers.inc"
 };
 
-// Of the later standards nothing is built yet but their members' names.
-
-class TVXTalvex1C11 final : public TObject1C<ITalvex1C11, TDriver1C> {
+class TVXTalvex1C11 final : public TObject1C<ITalvex1C11, TDriver1Cst11> {
   public:
     static const ObjectClass Class;
     TVXTalvex1C11() : TObject1C(Class) {}
 
 #include "VXTalvex1C11Members.inc"
 };
+
+// Of the later standards nothing is built yet but their members' names.
 
 class TVXTalvex1C17 final : public TObject1C<ITalvex1C17, TDriver1C> {
   public:

@@ -69,4 +69,14 @@ std::uint32_t LoadCodes(std::string_view attribute, std::string_view text, int l
     return bits;
 }
 
+std::int32_t TaxToInt(std::string_view rate, std::int32_t last) {
+    constexpr std::pair<std::string_view, std::int32_t> codes[] = {
+        {"18", 1},     {"20", 1},     {"10", 2},     {"0", 3},      {"none", 4},
+        {"18/118", 5}, {"20/120", 5}, {"10/110", 6}, {"5", 7},      {"7", 8},
+        {"5/105", 9},  {"7/107", 10}, {"22", 11},    {"22/122", 12}};
+    for (const auto& [text, code] : codes)
+        if (text == rate && code <= last) return code;
+    throw std::runtime_error(fmt::format("Invalid Tax Value: {}", rate));
+}
+
 }  // namespace talvex

@@ -13,6 +13,11 @@ inline constexpr std::string_view ElementNotWritten =
     "Не удалось записать в \"МассивЗначений\" значение";
 inline constexpr std::string_view InvalidPassword = "Некорректное значение в свойстве \"%s\"";
 inline constexpr std::string_view ReceiptClosed = "Чек закрыт - операция невозможна";
+inline constexpr std::string_view ReceiptOpen = "Чек открыт - операция невозможна";
+inline constexpr std::string_view NonFiscalOpen = "Открыт нефискальный чек - операция невозможна";
+inline constexpr std::string_view NonFiscalDocument = "Нефискальный документ";
+inline constexpr std::string_view WrongTaxRate = "Неверная налоговая ставка";
+inline constexpr std::string_view ClosingFailed = "Ошибка закрытия чека";
 inline constexpr std::string_view UnknownDevice = "Устройство с таким ИДУстройства не подключено";
 inline constexpr std::string_view TaxInspectorLock =
     "Принтер заблокирован после ввода неправильного пароля налогового инспектора";
@@ -23,6 +28,11 @@ inline constexpr std::string_view NoPaper = "Нет бумаги";
 inline constexpr std::string_view WrongUserPassword = "Неверный пароль пользователя";
 inline constexpr std::string_view WrongAdminPassword = "Неверный пароль администратора";
 inline constexpr std::string_view InvalidLogoSize = "Недопустимое значение размера логотипа";
+inline constexpr std::string_view NoLogos =
+    "Печать логотипа не поддерживается данной моделью оборудования";
+inline constexpr std::string_view LogoLoaded = "Загрузка выполнена успешно";
+inline constexpr std::string_view StillPrinting = "Печать предыдущего документа не завершена";
+inline constexpr std::string_view BarcodeFailed = "Ошибка печати штрихкода";
 inline constexpr std::string_view ReceiptCancelled = "Чек аннулирован";
 
 }  // namespace talvex::text

@@ -43,17 +43,16 @@ DATE LoadDateTime(pugi::xml_node element, const char* attribute, bool required) 
     return DT1CToDateTime(LoadString(element, attribute));
 }
 
-double LoadDouble(pugi::xml_node element, const char* attribute, bool required,
-                  std::string& damage) {
-    if (!required && !HasAttribute(element, attribute)) return 0;
+double LoadDouble(pugi::xml_node element, const char* attribute, bool required) {
+    if (!required && !*element.attribute(attribute).value()) return 0;
     const std::string text = LoadString(element, attribute);
+    constexpr double most = 9e14;  // that has a place in a sum
     double number = 0;
     const char* end = text.data() + text.size();
-    if (std::from_chars(text.data(), end, number).ptr == end && std::isfinite(number) &&
-        !text.empty())
-        return number;
-    if (damage.empty()) damage = fmt::format("Wrong Double XML Value {}: {}", attribute, text);
-    return 0;
+    if (text.empty() || std::from_chars(text.data(), end, number).ptr != end ||
+        !(std::fabs(number) <= most))
+        throw std::runtime_error(fmt::format("Wrong Double XML Value {}: {}", attribute, text));
+    return number;
 }
 
 bool IsTrue(std::string_view text) {
@@ -62,6 +61,7 @@ bool IsTrue(std::string_view text) {
 
 DATE DT1CToDateTime(std::string_view text) {
     const std::string given(text);
+    if (text == "0001-01-01T00:00:00") return 0;
     DateTime time;
     int end = -1;
     const int read =

@@ -21,16 +21,14 @@ std::int32_t LoadIntegerDef(pugi::xml_node element, const char* attribute, std::
 Currency LoadDecimal(pugi::xml_node element, const char* attribute, bool required);
 DATE LoadDateTime(pugi::xml_node element, const char* attribute, bool required);
 
-// A number that cannot be read counts as 0 and leaves a text about it in `damage`, where the first
-// one stays: a sale must not go out at no price.
-double LoadDouble(pugi::xml_node element, const char* attribute, bool required,
-                  std::string& damage);
+// Refuses what is no number: a sale must not go out at no price. Empty is 0, unless required.
+double LoadDouble(pugi::xml_node element, const char* attribute, bool required);
 
 inline bool HasAttribute(pugi::xml_node element, const char* attribute) {
     return !element.attribute(attribute).empty();
 }
 
-bool IsTrue(std::string_view text);  // all but "", "0" and "false"
-DATE DT1CToDateTime(std::string_view text);
+bool IsTrue(std::string_view text);          // all but "", "0" and "false"
+DATE DT1CToDateTime(std::string_view text);  // 0 for 1C's empty date
 
 }  // namespace talvex

@@ -4,6 +4,7 @@
 #include "onec/DeviceFixture.h"
 #include "onec/FieldChanges.h"
 #include "onec/FiscalDocument.h"
+#include "onec/NamedSettings.h"
 #include "onec/TaxSystems.h"
 #include "onec/Xml1C.h"
 #include "onec/XmlUtils.h"
@@ -206,13 +207,16 @@ TEST_F(Device1C, PutsFieldsBack) {
 }
 
 TEST_F(Device1C, TakesParametersByName) {
-    object.SetParam("Port", Variant("3"));
-    object.SetParam("port", Variant("4"));
-    object.SetParam("EnableLog", Variant("1"));
-    object.SetParam("CloseSession", Variant("1"));
-    object.SetParam("PayName3", Variant("СЕРТИФИКАТ"));
-    object.SetParam("Tax2", Variant(10.0));
-    EXPECT_NE(failure([&] { object.SetParam("Timeout", Variant("долго")); }), "");
+    const auto set = [&](Standard1C standard, const char* name, const char* value) {
+        SetParam(object, standard, name, Variant(value));
+    };
+    set(Standard11, "Port", "3");
+    set(Standard11, "port", "4");
+    set(Standard11, "EnableLog", "1");
+    set(Standard11, "CloseSession", "1");
+    set(Standard11, "PayName3", "СЕРТИФИКАТ");
+    SetParam(object, Standard11, "Tax2", Variant(10.0));
+    EXPECT_NE(failure([&] { set(Standard11, "Timeout", "долго"); }), "");
     TDevice1C copy(driver, 2);
     copy.Assign(object);
     EXPECT_EQ(copy.Params.Port, 3);
@@ -221,6 +225,15 @@ TEST_F(Device1C, TakesParametersByName) {
     EXPECT_EQ(copy.Params.Paynames[2], "СЕРТИФИКАТ");
     EXPECT_EQ(copy.FTax[1], 10);
     EXPECT_EQ(copy.Params.Timeout, 2000);
+
+    set(Standard17, "ODEnabled", "True");
+    set(Standard22, "TimeZone", "3");
+    EXPECT_FALSE(object.Params.ODEnabled);
+    EXPECT_EQ(object.Params.TimeZone, 0);
+    set(Standard22, "ODEnabled", "TRUE");
+    set(Standard22, "CloseSession", "1");
+    SetParam(object, Standard30, "CheckClock", Variant(true));
+    EXPECT_TRUE(object.Params.ODEnabled && object.Params.CloseSession && object.Params.CheckClock);
 }
 
 TEST(Documents1C, HoldValuesAs1CWritesThem) {
@@ -244,11 +257,7 @@ TEST(Documents1C, KeepTheirTypes) {
     EXPECT_EQ(LoadIntegerDef(a, "empty", 4) + LoadInteger(a, "n", true), 16);
     EXPECT_EQ(LoadDecimal(a, "price", true), Currency{15'000});
     EXPECT_EQ(DateTimeToXML(LoadDateTime(a, "when", true)), "2021-03-05T14:07:09");
-    std::string damage;
-    EXPECT_EQ(LoadDouble(a, "price", true, damage), 1.5);
-    EXPECT_EQ(damage, "");
-    EXPECT_EQ(LoadDouble(a, "comma", true, damage) + LoadDouble(a, "yes", true, damage), 0);
-    EXPECT_EQ(damage, "Wrong Double XML Value comma: 1,5");
+    EXPECT_EQ(LoadDouble(a, "price", true) + LoadDouble(a, "empty", false), 1.5);
     const auto refused = [&](auto load, const char* attribute) -> std::string {
         try {
             load(a, attribute, true);
@@ -257,6 +266,8 @@ TEST(Documents1C, KeepTheirTypes) {
             return error.what();
         }
     };
+    EXPECT_EQ(refused(LoadDouble, "comma"), "Wrong Double XML Value comma: 1,5");
+    EXPECT_EQ(refused(LoadDouble, "empty"), "Wrong Double XML Value empty: ");
     EXPECT_EQ(refused(LoadDecimal, "comma"), "Wrong Decimal XML Value comma: 1,5");
     EXPECT_EQ(refused(LoadDateTime, "late"), "Wrong format of DateTime 2021-13-05T14:07:09");
     EXPECT_EQ(refused(LoadBool, "absent"), "No XML attribute absent");

@@ -71,6 +71,14 @@ class Object1C {
         return result.utf8();
     }
 
+    void set(const char* name, talvex::Variant value) {
+        LONG property = -1;
+        EXPECT_EQ(object_->FindProp(talvex::String(std::string_view(name)).get(), &property),
+                  talvex::S_OK)
+            << name;
+        EXPECT_EQ(object_->SetPropVal(property, &value), talvex::S_OK) << name;
+    }
+
     std::string lastError() {
         const std::string code = call("ПолучитьОшибку", {talvex::Variant()});
         return code + ": " + out[0];

@@ -1,15 +1,10 @@
 // A shop's 1C connects its register, tests it, and clears what was left open.
 
-#include <fmt/format.h>
-
-#include <fstream>
-
 #include <talvex/talvex1c.h>
 
-#include "emulator/till/Till.h"
 #include "foundation/CodePage.h"
 #include "foundation/DriverError.h"
-#include "onec/Host1C.h"
+#include "onec/Shop.h"
 #include "onec/ValuesArray.h"
 #include "platform/Files.h"
 #include "platform/SettingsStore.h"
@@ -24,50 +19,6 @@ using testing::Not;
 using testing::StartsWith;
 
 namespace {
-
-class Shop : public testing::Test {
-  protected:
-    Shop() {
-        EXPECT_EQ(callLibrary("DllRegisterServer"), S_OK);
-        for (const int index : {0, 6, 7, 8, 9}) array.elements[index] = Variant(LONG{1});
-        array.elements[1] = Variant(LONG{115200});
-        array.elements[2] = Variant("1");
-        array.elements[3] = Variant("30");
-        array.elements[4] = Variant(LONG{2000});
-        array.elements[10] = array.elements[11] = Variant(false);
-        array.elements[12] = Variant("КАРТА");
-        array.elements[13] = Variant("БОНУС");
-        array.elements[16] = Variant(LONG{6});
-        array.elements[18] = Variant("127.0.0.1");
-        array.elements[19] = Variant(LONG{port});
-    }
-
-    Variant settings() {
-        Variant value;
-        value.vt = VT_DISPATCH, value.pdispVal = &array;
-        return value;
-    }
-    std::string open(Object1C& object) {
-        const std::string done = object.call("Подключить", {settings(), Variant()});
-        return done == "True" ? object.out[0] : object.lastError();
-    }
-
-    // Ends of TCP connections to the register, as the system counts them.
-    int connections() {
-        const std::string end = fmt::format(":{:04X} ", port);
-        std::ifstream table("/proc/net/tcp");
-        int count = 0;
-        for (std::string line; std::getline(table, line);)
-            count += line.find(end) != std::string::npos && line.find(" 01 ") != std::string::npos;
-        return count;
-    }
-
-    TestFolder folder;
-    emulator::Register device;
-    emulator::Till till{device};
-    const int port = device.listen();
-    ValuesArray array;
-};
 
 TEST_F(Shop, ConnectsItsRegister) {
     Object1C object("Addin.VXTalvex1C");
@@ -254,7 +205,11 @@ TEST_F(Shop, LogsItsCallsWithoutPasswords) {
     Object1C object("Addin.VXTalvex1C");
     EXPECT_EQ(open(object), "2");
     object.call("ОтменитьЧек", {Variant("2")});
+    object.call("УправлениеУстройствомHEX", {Variant("2"), Variant("1B 3FE1C701 98"), Variant()});
+    object.call("УправлениеУстройством", {Variant("2"), Variant("\u001B?бЗ\u0001"), Variant()});
     object.call("Отключить", {Variant("2")});
+    Object1C("Addin.VXTalvex1C11")
+        .call("УстановитьПараметр", {Variant("AdminPassword"), Variant("29876543")});
     other->Set_LogOn(VARIANT_FALSE);
     const std::string log = decode(readFile(file), AnsiPage);
     EXPECT_THAT(log, HasSubstr("TVXTalvex1C Open(ValuesArray: (Port: 1; Speed: 115200; "
@@ -262,7 +217,8 @@ TEST_F(Shop, LogsItsCallsWithoutPasswords) {
     EXPECT_THAT(log, HasSubstr("SerialNumber: 345678); DeviceID: 2): True"));
     EXPECT_THAT(log, HasSubstr("TVXTalvex1C CancelCheck(DeviceID: 2)"));
     EXPECT_THAT(log, HasSubstr("TVXTalvex1C CancelCheck: True"));
-    for (const char* secret : {"7654321", "29876543", "B1 CB 74 00", "3F E1 C7 01"})
+    for (const char* secret :
+         {"7654321", "29876543", "B1 CB 74 00", "3F E1 C7 01", "3FE1C701", "?бЗ"})
         EXPECT_THAT(log, Not(HasSubstr(secret)));
 }
 
@@ -283,8 +239,6 @@ TEST_F(Shop, SetsWhatReceiptsUse) {
     EXPECT_EQ(object->GetVersion(version.receive()), S_OK);
     EXPECT_EQ(version.utf8(), "5.26.1.23");
     EXPECT_EQ(object->GetVersion(nullptr), E_POINTER);
-    VARIANT_BOOL done = 0;
-    EXPECT_EQ(object->PrintXReport(nullptr, &done), E_NOTIMPL);
 }
 
 // Each standard has an object, and every member of it a place in the add-in protocol.

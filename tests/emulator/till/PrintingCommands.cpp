@@ -50,6 +50,12 @@ void describeFont(State&, Fields& fields, Bytes& answer) {
     append(answer, std::size(fonts), 1);
 }
 
+void printEAN13(State& state, Fields& fields, Bytes&) {
+    const std::string digits = std::to_string(fields.number(5));
+    state.tape.middle("EAN-13 " + std::string(12 - std::min<std::size_t>(12, digits.size()), '0') +
+                      digits);
+}
+
 void printTitle(State& state, Fields& fields, Bytes& answer) {
     const std::string name = fields.text(30);
     state.tape.ends(name, "№" + std::to_string(fields.number(2)));
@@ -101,6 +107,7 @@ constexpr Command commands[] = {
     {0x53, 1, 1, Prints | NoOperator, finish},
     {0x8C, 0, 0, Prints | NoReceipt, repeat},
     {0xB0, 0, 0, Question, goOn},
+    {0xC2, 5, 5, Prints, printEAN13},
     {0xE2, 0, 0, Prints | NoReceipt, openTextDocument},
     {0xE3, 0, 0, Prints, closeTextDocument},
 };

@@ -1,0 +1,51 @@
+// Receipts that 1C:Enterprise makes call by call, what the receipts of all standards are opened and
+// closed with, and cash that is put into the drawer or taken out of it.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "fiscaldata/Positions1C.h"
+#include "onec/Device1C.h"
+#include "onec/FiscalDocument.h"
+
+namespace talvex::receipts {
+
+// The numbers are those of the document and the shift that are now in progress.
+void OpenCheck(TDevice1C& device, bool IsFiscalCheck, bool IsReturnCheck, bool CancelOpenedCheck,
+               int& CheckNumber, int& SessionNumber);
+
+// By the rate of the tax in percent, or by the register's tax groups. A sum that differs from price
+// times quantity becomes a discount or a charge.
+void PrintFiscalString(TDevice1C& device, std::string_view Name, double Quantity, double Price,
+                       double Amount, int Department, float Tax);
+void PrintFiscalString2(TDevice1C& device, std::string_view Name, double Quantity, double Price,
+                        double Amount, int Department, int Tax1, int Tax2, int Tax3, int Tax4);
+
+// The discount is a percentage. Answers with a failure only when the receipt is still open.
+void CloseCheck(TDevice1C& device, double Cash, double PayByCard, double PayByCredit,
+                double PayType4, double DiscountOnCheck);
+
+// A document that is only text. What was left open is cancelled.
+void OpenText(TDevice1C& device, bool withHeader);
+void CloseText(TDevice1C& device, bool withFooter);
+
+// Receipts that 1C hands over whole. They are closed under the port lock of the caller, who has
+// begun the document before he opened it:
+//
+//     FiscalDocument receipt(device, {{fiscal::Receipt, fiscal::StrictForm}}, "ProcessCheck", xml);
+//     if (!receipt.Exists()) ...
+void OpenCheckFN(TDevice1C& device, std::string_view CashierName, int RecType,
+                 bool CancelOpenedCheck, int& CheckNumber, int& SessionNumber, bool Correction);
+void CloseCheckFN(TDevice1C& device, const TPositions1C& positions, FiscalDocument& receipt);
+void CloseCheckFN22(TDevice1C& device, const TPositions1C& positions, FiscalDocument& receipt);
+
+// A negative sum is taken out.
+void CashInOutcome(TDevice1C& device, double Amount);
+void CashInOutcome22(TDevice1C& device, std::string_view InputParameters, double Amount);
+
+bool IsSessionOpened(TDevice1C& device);
+void CheckReceiptClosed(TDevice1C& device);  // raises when one is open, whoever opened it
+void CheckFiscal(const TDevice1C& device);   // raises unless a fiscal one was opened here
+
+}  // namespace talvex::receipts
