@@ -18,6 +18,8 @@
 #include "dialogs/Windows.h"
 #include "dialogs/frame/Controls.h"
 #include "foundation/Language.h"
+#include "foundation/Texts.h"
+#include "foundation/Version.h"
 
 using namespace talvex;
 
@@ -67,6 +69,24 @@ std::string textOf(const QWidget& widget) {
 
 class Pictures : public WindowHost {
   protected:
+    // Some windows have a list of pages, the one for a register's connection has one page for each
+    // type.
+    static void lookAtPages(QWidget& window, const std::string& name) {
+        auto* types = window.findChild<QComboBox*>("cbConnectionType");
+        for (int i = 0; types && i < types->count(); ++i) {
+            types->setCurrentIndex(i);
+            QCoreApplication::processEvents();
+            look(window, name + "-" + std::to_string(i));
+        }
+        auto* pages = window.findChild<QListWidget*>("ListBox");
+        for (int i = 0; pages && i < pages->count(); ++i) {
+            pages->setCurrentRow(i);
+            QCoreApplication::processEvents();
+            look(window, name + "-" + fromQt(pages->item(i)->text().left(2)));
+        }
+        if (!types && !pages) look(window, name);
+    }
+
     static void look(QWidget& window, const std::string& name) {
         if (const char* folder = getenv("TALVEX_PICTURES"))
             window.grab().save(toQt(std::string(folder) + "/" + name + ".png"));
@@ -84,6 +104,14 @@ class Pictures : public WindowHost {
     }
 };
 
+TEST_F(Pictures, ShowTheListOfPorts) {
+    set("ConnectionType", 6);
+    open("Properties");
+    person.sees("Talvex v" + GetFileVersionInfoStr() + " (64-bit)");
+    person.clicks(GetRes("Выбрать из списка..."));
+    person.there([] { look(*QApplication::activeModalWidget(), "SelectTCPPort"); });
+}
+
 TEST_F(Pictures, ShowWholeAndNamedControls) {
     for (const std::string_view name : builtWindows()) {
         open(name);
@@ -93,16 +121,7 @@ TEST_F(Pictures, ShowWholeAndNamedControls) {
                 if (const QWidget* window = QApplication::activeModalWidget())
                     title = fromQt(window->windowTitle());
             });
-        person.there([&] {
-            QWidget& window = *QApplication::activeModalWidget();
-            auto* pages = window.findChild<QListWidget*>("ListBox");
-            if (!pages) return look(window, std::string(name));
-            for (int i = 0; i < pages->count(); ++i) {
-                pages->setCurrentRow(i);
-                QCoreApplication::processEvents();
-                look(window, std::string(name) + "-" + fromQt(pages->item(i)->text().left(2)));
-            }
-        });
+        person.there([&] { lookAtPages(*QApplication::activeModalWidget(), std::string(name)); });
         person.leaves();
         closed();
     }

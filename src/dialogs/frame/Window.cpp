@@ -2,9 +2,11 @@
 
 #include <QCloseEvent>
 #include <QEventLoop>
+#include <QGuiApplication>
 #include <QMessageBox>
 #include <QPointer>
 #include <QScreen>
+#include <QWindow>
 #include <atomic>
 #include <future>
 #include <thread>
@@ -57,6 +59,9 @@ void Window::work(const std::function<void()>& job) {
             ++busyWindows;
             isBusy_ = true;
             setEnabled(false);
+            // A window that shows how far the work is can still stop it.
+            for (auto* dialog : findChildren<QDialog*>(QString(), Qt::FindDirectChildrenOnly))
+                dialog->setEnabled(true);
             loop.exec();
             setEnabled(true);
             isBusy_ = false;
@@ -83,6 +88,7 @@ void Window::showMessage(std::string_view text, std::string_view title) {
 
 bool Window::run() {
     fitToScreen();
+    if (!parentWidget()) belongToHost();
     return exec() == Accepted;
 }
 
@@ -98,6 +104,18 @@ void Window::closeEvent(QCloseEvent* event) {
 
 void Window::reject() {
     if (!isBusy_) QDialog::reject();
+}
+
+// The host's window, which this one then stays above. With a number that names no window, or under
+// another window system than X11, it merely has no owner.
+void Window::belongToHost() {
+    if (QGuiApplication::platformName() != "xcb") return;
+    const int number = driver_.Get<int>("ParentWnd");
+    QWindow* const owner = number > 0 ? QWindow::fromWinId(number) : nullptr;
+    if (!owner) return;
+    winId();  // makes the window known to the system, which an owner needs
+    connect(this, &QObject::destroyed, owner, &QObject::deleteLater);
+    windowHandle()->setTransientParent(owner);
 }
 
 // The frame around the window needs room too.

@@ -44,6 +44,7 @@ class Window : public QDialog {
     bool isBusy() const { return isBusy_; }
 
   private:
+    void belongToHost();
     void fitToScreen();
 
     Driver& driver_;

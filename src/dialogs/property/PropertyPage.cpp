@@ -50,7 +50,7 @@ constexpr const char* keptByDevice[] = {
     "ComputerName",  "UseIPAddress",     "ConnectionType", "EscapeIP", "EscapePort",
     "EscapeTimeout", "SysAdminPassword", "ProtocolType"};
 
-constexpr int fieldWidth = 30;  // characters
+constexpr int fieldWidth = 34;  // characters
 
 class TfmPropertyPage final : public Window {
   public:
