@@ -72,10 +72,8 @@ FirmwareAnswer askServer(Driver& driver, const std::string& url) {
 
 FirmwareAnswer askFolder(Driver& driver, const Path& folder) {
     const TUpdatedRegister device = readRegister(driver);
-    const auto look = [=](const TUpdatedRegister& device) {
-        return LocalFolderCheckForUpdate(folder, device.WithKeys, device.FirmwareDate);
-    };
-    const TLocalFolderUpdateRec found = look(device);
+    const TLocalFolderUpdateRec found =
+        LocalFolderCheckForUpdate(folder, device.WithKeys, device.FirmwareDate);
     Lines lines(device);
     lines.add(" Наличие обновления: ", found.UpdateAvailable);
     if (!found.UpdateAvailable) return {lines.text()};

@@ -55,7 +55,8 @@ void Page::arrange(Rows rows) { rows_ = std::move(rows); }
 
 void Page::putBeside(QWidget* first, QWidget* second) {
     std::erase(rows_, std::vector{second});
-    std::ranges::find(rows_, first, &std::vector<QWidget*>::front)->push_back(second);
+    for (auto& row : rows_)
+        if (row.front() == first) row.push_back(second);
 }
 
 QWidget* Page::addGroup(const char* name, std::string_view caption, const Rows& rows) {
