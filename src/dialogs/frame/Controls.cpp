@@ -17,10 +17,7 @@ namespace {
 constexpr int widestText = 60;  // characters on a line, where there is room
 
 QIcon eye(const QWidget& widget) {
-    const qreal ratio = widget.devicePixelRatioF();
-    QPixmap picture(QSize(16, 16) * ratio);
-    picture.setDevicePixelRatio(ratio);
-    picture.fill(Qt::transparent);
+    QPixmap picture = clearPicture(widget, {16, 16});
     QPainter painter(&picture);
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setPen(QPen(widget.palette().color(QPalette::Text), 1.3));
@@ -37,6 +34,14 @@ QString toQt(std::string_view utf8) {
 }
 std::string fromQt(const QString& text) { return text.toStdString(); }
 QString translated(std::string_view source) { return toQt(GetRes(source)); }
+
+QPixmap clearPicture(const QWidget& widget, QSize size) {
+    const qreal ratio = widget.devicePixelRatioF();
+    QPixmap picture(size * ratio);
+    picture.setDevicePixelRatio(ratio);
+    picture.fill(Qt::transparent);
+    return picture;
+}
 
 QLabel* newLabel(std::string_view text) {
     auto* label = new QLabel(translated(text));

@@ -5,6 +5,7 @@
 #include <QAbstractButton>
 #include <QLabel>
 #include <QLineEdit>
+#include <QPixmap>
 #include <QPushButton>
 #include <string>
 #include <string_view>
@@ -51,6 +52,8 @@ class DigitsEdit final : public QLineEdit {
   protected:
     void keyPressEvent(QKeyEvent* event) override;
 };
+
+QPixmap clearPicture(const QWidget& widget, QSize size);  // as sharp as the widget's screen
 
 // The field shows dots, and the button in it what they hide.
 void hideText(QLineEdit& edit);

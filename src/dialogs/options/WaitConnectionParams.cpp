@@ -19,12 +19,11 @@ void TfmWaitConnectionParams(Page& page) {
         "Задержка при синхронизации протокола 2.0, мс (0 - нет задержки):", "SyncTimeout"});
     page.add(
         NumberEdit{"edtDelayOnDisconnect", "Задержка после отключения, мс", "DelayOnDisconnect"});
-    page.add(CheckBox{"chkUseTLS",
-                      "Подключаться к ККТ по протоколу TLS/SSL (Только для касс, поддерживающих "
-                      "прошивку верси D.X, требуется настройка)",
-                      "TLSMode",
-                      {},
-                      true});
+    page.add(CheckBox{.name = "chkUseTLS",
+                      .caption = "Подключаться к ККТ по протоколу TLS/SSL (Только для касс, "
+                                 "поддерживающих прошивку верси D.X, требуется настройка)",
+                      .place = "TLSMode",
+                      .isNumber = true});
     page.add(CheckBox{"chkDisconnectOnIdle",
                       "Разрывать связь при простое (экспериментальная функция)",
                       "DisconnectOnIdle"});

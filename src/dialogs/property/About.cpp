@@ -19,10 +19,7 @@ namespace {
 
 // A receipt
 QPixmap productPicture(const QWidget& widget) {
-    const qreal ratio = widget.devicePixelRatioF();
-    QPixmap picture(QSize(64, 80) * ratio);
-    picture.setDevicePixelRatio(ratio);
-    picture.fill(Qt::transparent);
+    QPixmap picture = clearPicture(widget, {64, 80});
     QPainter painter(&picture);
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setPen(QPen(QColor(0x60, 0x60, 0x60), 1.5));

@@ -44,6 +44,10 @@ constexpr ConnectionType connectionTypes[] = {
      "Подключение TCP socket используется для\r\nподключения к ККТ, поддерживающим TCP интерфейс"},
 };
 
+std::string_view searchFor(int connectionType) {
+    return connectionType == tcpSocket ? "FindDeviceTCP" : "FindDevice";
+}
+
 // What a logical device keeps of the connection; there its name begins with LD.
 constexpr const char* keptByDevice[] = {
     "Baudrate",      "ComNumber",        "Timeout",        "TCPPort",  "IPAddress",
@@ -77,6 +81,7 @@ class TfmPropertyPage final : public Window {
     void chooseDevice();
     void chooseConnection();
     void openDialog(std::string_view name);
+    void findDevice();
     void testConnection();
     void showTables();
     void setExchangeParams();
@@ -210,9 +215,7 @@ QWidget* TfmPropertyPage::newButtons() {
         return button;
     };
     add("btnConnect", "Проверка связи", [this] { testConnection(); });
-    find_ = add("btnFind", "Поиск оборудования...", [this] {
-        openDialog(connectionType_->number() == tcpSocket ? "FindDeviceTCP" : "FindDevice");
-    });
+    find_ = add("btnFind", "Поиск оборудования...", [this] { findDevice(); });
     addFor("ExchangeParams", "btnSetExchangeParams", "Параметры обмена...",
            [this] { setExchangeParams(); });
     addFor("Tables", "btnShowTable", "Таблицы...", [this] { showTables(); });
@@ -275,7 +278,7 @@ void TfmPropertyPage::showConnection() {
     connection_->show(connectionIndex_);
     connectionType_->widget()->setToolTip(toQt(row->info));
     guard([this] { connection_->shown()->load(); });
-    find_->setEnabled(type != ppp && hasWindow(type == tcpSocket ? "FindDeviceTCP" : "FindDevice"));
+    find_->setEnabled(type != ppp && hasWindow(searchFor(type)));
 }
 
 void TfmPropertyPage::store() {
@@ -349,6 +352,13 @@ void TfmPropertyPage::openDialog(std::string_view name) {
     store();
     showWindow(name, driver(), this);
     work([this] { driver().Call("SetActiveLD"); });
+    loadDevices();
+}
+
+// The connection that it finds becomes that of the device.
+void TfmPropertyPage::findDevice() {
+    store();
+    showWindow(searchFor(connectionType_->number()), driver(), this);
     loadDevices();
 }
 
