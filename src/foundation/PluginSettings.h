@@ -12,7 +12,7 @@ namespace talvex {
 
 class PluginSettings {
   public:
-    PluginSettings() = default;  // to write into
+    PluginSettings() = default;                        // to write into
     explicit PluginSettings(std::string_view plugin);  // what goes wrong is logged
     PluginSettings(const SettingsKey& root, std::string_view plugin);
 

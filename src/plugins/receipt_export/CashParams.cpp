@@ -45,8 +45,7 @@ void TCashParams::Load() try {
 }
 
 void TCashParams::Save() const {
-    replaceFile(fileName(), encodeCashParams(*this),
-                settingsAccess());
+    replaceFile(fileName(), encodeCashParams(*this), settingsAccess());
 }
 
 const TCashParam* TCashParams::FindParam(int comNumber) const {
