@@ -248,12 +248,7 @@ int TFiscalPrinter::SetCommandParams() {
 }
 
 int TFiscalPrinter::SaveCommandParams() {
-    try {
-        catalogue_.SaveToFile(timeoutsFile());
-    } catch (const std::exception& error) {
-        logger_.Debug("SaveCommandParams {}", error.what());
-    }
-    return ClearResult();
+    return guarded([&] { catalogue_.SaveToFile(timeoutsFile()); });
 }
 
 void TFiscalPrinter::LoadCommandParams() try {

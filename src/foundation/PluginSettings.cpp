@@ -50,4 +50,18 @@ void PluginSettings::read(std::string_view name, bool& value) const {
     value = number != 0;
 }
 
+void PluginSettings::write(std::string_view name, std::int32_t value) {
+    values_.values.insert_or_assign(std::string(name), value);
+}
+void PluginSettings::write(std::string_view name, const std::string& value) {
+    values_.values.insert_or_assign(std::string(name), value);
+}
+
+void PluginSettings::save(std::string_view plugin) const {
+    changeSettings(GetRegRootKey(GetStorageType()), [&](SettingsKey& root) {
+        auto& stored = root.make(place(plugin)).values;
+        for (const auto& [name, value] : values_.values) stored.insert_or_assign(name, value);
+    });
+}
+
 }  // namespace talvex

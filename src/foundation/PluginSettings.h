@@ -12,6 +12,7 @@ namespace talvex {
 
 class PluginSettings {
   public:
+    PluginSettings() = default;                        // to write into
     explicit PluginSettings(std::string_view plugin);  // what goes wrong is logged
     PluginSettings(const SettingsKey& root, std::string_view plugin);
 
@@ -20,6 +21,11 @@ class PluginSettings {
     void read(std::string_view name, bool& value) const;
     void read(std::string_view name, std::int32_t& value) const;
     void read(std::string_view name, std::string& value) const;
+
+    void write(std::string_view name, bool value) { write(name, std::int32_t{value}); }
+    void write(std::string_view name, std::int32_t value);
+    void write(std::string_view name, const std::string& value);
+    void save(std::string_view plugin) const;  // what was written; failures are exceptions
 
   private:
     template <class Type>

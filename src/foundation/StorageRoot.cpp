@@ -17,6 +17,7 @@ constexpr int userStorage = 1;
 
 std::mutex mutex;
 std::optional<int> storageType;
+thread_local std::optional<int> storageTypeHere;
 
 Path commonFile() { return commonDataFolder() / "Talvex.xml"; }
 
@@ -45,7 +46,11 @@ std::string tableWindowsKey() { return fmt::format("{}\\TableParams", settingsKe
 
 }  // namespace
 
+StorageTypeHere::StorageTypeHere(int value) { storageTypeHere = value; }
+StorageTypeHere::~StorageTypeHere() { storageTypeHere.reset(); }
+
 int GetStorageType() {
+    if (storageTypeHere) return *storageTypeHere;
     const std::lock_guard guard(mutex);
     if (!storageType) storageType = LoadStorageType();
     return *storageType;

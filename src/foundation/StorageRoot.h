@@ -25,6 +25,15 @@ constexpr SettingsRoot GetRegRootKey(int storageType) {
     return storageType == 0 ? SettingsRoot::Machine : SettingsRoot::User;
 }
 
+// As long as this lives, its thread finds and keeps settings there, whatever the process does.
+class StorageTypeHere {
+  public:
+    explicit StorageTypeHere(int value);
+    ~StorageTypeHere();
+    StorageTypeHere(const StorageTypeHere&) = delete;
+    StorageTypeHere& operator=(const StorageTypeHere&) = delete;
+};
+
 // Files that belong to the settings lie beside them, for the same accounts.
 Path settingsFolder();
 Access settingsAccess();

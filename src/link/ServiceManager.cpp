@@ -12,8 +12,10 @@ namespace {
 
 const TLogger logger("ServiceManager");
 
-ProgramResult control(std::vector<std::string> words, const std::string& name) {
-    words.insert(words.begin(), {"systemctl", "--no-ask-password"});
+ProgramResult control(std::vector<std::string> words, const std::string& name,
+                      Asking asking = Asking::No) {
+    if (asking == Asking::No) words.insert(words.begin(), "--no-ask-password");
+    words.insert(words.begin(), "systemctl");
     words.insert(words.end(), {"--", name + ".service"});
     return runProgram(words);
 }
@@ -50,19 +52,19 @@ bool ServiceRunning(const std::string& name) {
     return ServiceGetStatus(name) == ServiceState::Running;
 }
 
-bool ServiceStart(const std::string& name) {
+bool ServiceStart(const std::string& name, Asking asking) {
     if (!ServiceInstalled(name)) return false;
-    const ProgramResult answer = control({"start"}, name);
+    const ProgramResult answer = control({"start"}, name, asking);
     // A service that was started and has failed is no refusal.
     if (answer.exitCode != 0 && property(name, "ActiveState") != "failed") refuse(answer);
-    const ProgramResult enabled = control({"enable"}, name);
+    const ProgramResult enabled = control({"enable"}, name, asking);
     if (enabled.exitCode != 0) refuse(enabled);
     return ServiceRunning(name);
 }
 
-bool ServiceStop(const std::string& name) {
+bool ServiceStop(const std::string& name, Asking asking) {
     if (!ServiceInstalled(name)) return false;
-    const ProgramResult answer = control({"stop"}, name);
+    const ProgramResult answer = control({"stop"}, name, asking);
     if (answer.exitCode != 0) refuse(answer);
     return ServiceGetStatus(name) == ServiceState::Stopped;
 }

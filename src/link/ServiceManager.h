@@ -14,9 +14,10 @@ bool ServiceRunning(const std::string& name);
 
 // Both wait, and tell whether the service has reached the state. One that is not installed has
 // not; a refusal of the system is an exception with its text. A started service will also start
-// with the computer from now on.
-bool ServiceStart(const std::string& name);
-bool ServiceStop(const std::string& name);
+// with the computer from now on. Where a person looks on, the system may ask for a password.
+enum class Asking { No, Allowed };
+bool ServiceStart(const std::string& name, Asking asking = Asking::No);
+bool ServiceStop(const std::string& name, Asking asking = Asking::No);
 
 std::string GetServiceExecutablePath(const std::string& name);  // empty when not installed
 

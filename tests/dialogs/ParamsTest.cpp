@@ -2,23 +2,14 @@
 
 #include <fstream>
 
-#include "dialogs/WindowHost.h"
+#include "dialogs/ParamsHost.h"
 #include "foundation/Language.h"
 
 using namespace talvex;
 
 namespace {
 
-constexpr auto title = "Дополнительные параметры";
-
-class Params : public WindowHost {
-  protected:
-    void openPage(std::string_view page) {
-        open(&ITalvex48::ShowAdditionalParams);
-        person.sees(title);
-        person.chooses(title, page);
-    }
-};
+class Params : public ParamsHost {};
 
 TEST_F(Params, StoresWhatAPersonHasSet) {
     set("WrapStrings", true);
@@ -86,7 +77,7 @@ TEST_F(Params, StayOpenWhenTheyCannotBeSaved) {
     openPage("09. Сохранение настроек");
     person.clicks("HKEY_LOCAL_MACHINE");
     person.clicks("OK");
-    EXPECT_THAT(person.readsMessage(), testing::StartsWith("("));
+    EXPECT_THAT(person.readsMessage(), testing::HasSubstr(common.string()));
     person.sees(title);
     EXPECT_EQ(property<int>("SaveSettingsType"), 1);
     person.clicks("Отмена");

@@ -10,6 +10,7 @@
 #include <QListWidget>
 #include <QMessageBox>
 #include <QPlainTextEdit>
+#include <QScrollArea>
 #include <QSpinBox>
 #include <QTableWidget>
 #include <QTest>
@@ -31,6 +32,9 @@ constexpr std::chrono::seconds patience{20};
 void check(QWidget& widget, const std::string& text) {
     if (!widget.isVisible()) fail("\"" + text + "\" is hidden");
     if (!widget.isEnabled()) fail("\"" + text + "\" is off");
+    // As far as it takes
+    for (QWidget* around = &widget; around; around = around->parentWidget())
+        if (auto* area = qobject_cast<QScrollArea*>(around)) area->ensureWidgetVisible(&widget);
     const QPoint middle = widget.rect().center();
     const QWidget* top = widget.window()->childAt(widget.mapTo(widget.window(), middle));
     if (top != &widget && !widget.isAncestorOf(top)) fail("\"" + text + "\" is covered");

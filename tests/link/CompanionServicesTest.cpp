@@ -1,10 +1,10 @@
 // The services beside the driver, under a service manager of the test's own.
 
 #include <gmock/gmock.h>
-#include <sys/stat.h>
 
 #include <fstream>
 
+#include "Systemctl.h"
 #include "TestFolder.h"
 #include "emulator/Register.h"
 #include "foundation/CodePage.h"
@@ -28,37 +28,12 @@ std::string failure(const std::function<void()>& action) {
     return "";
 }
 
-// A `systemctl` first on the path, which knows the one service whose state stands in a file, and
-// notes every order.
 class CompanionServices : public testing::Test {
   protected:
-    CompanionServices() : path(getenv("PATH")) {
-        const Path program = folder.path() / "systemctl";
-        std::ofstream(program) << "#!/bin/sh\ncd '" << folder.path().string() << R"sh('
-shift
-[ -e state ] || { case "$1" in show) echo LoadState=not-found; exit;; esac; exit 5; }
-case "$1 $2" in
-"show --property=LoadState") echo LoadState=loaded;;
-"show --property=ActiveState") echo "ActiveState=$(cat state)";;
-"show --property=ExecStart")
-    echo "ExecStart={ path=$PWD/my service/ombrith ; argv[]=$PWD/my service/ombrith -q ; pid=0 }";;
-*)  echo "$*" >> orders
-    [ -e refusal ] && { cat refusal >&2; exit 1; }
-    case "$1" in start) echo active > state;; stop) echo inactive > state;; esac;;
-esac
-)sh";
-        chmod(program.c_str(), 0700);
-        setenv("PATH", (folder.path().string() + ":" + path).c_str(), 1);
-        std::filesystem::create_directory(folder.path() / "my service");
-    }
-    ~CompanionServices() override { setenv("PATH", path.c_str(), 1); }
+    void write(const char* file, const std::string& text) const { systemctl.write(file, text); }
 
-    void write(const char* file, const std::string& text) {
-        std::ofstream(folder.path() / file) << text;
-    }
-
-    const std::string path;
     const TestFolder folder;
+    const Systemctl systemctl{folder.path()};
 };
 
 TEST_F(CompanionServices, AreStartedStoppedAndQueried) {

@@ -1,9 +1,8 @@
 // The marking-code scanner answers on a pseudo-terminal, from a thread of its own.
 
-#include "DeviceEnd.h"
 #include "commands/PrinterFixture.h"
 #include "commands/marking/Marking.h"
-#include "foundation/BinUtils.h"
+#include "plugins/Scanner.h"
 #include "plugins/marking_scanner/MarkingScanner.h"
 
 using namespace talvex;
@@ -11,25 +10,7 @@ using testing::HasSubstr;
 
 namespace {
 
-class Scanner : public LastingTerminal {
-  public:
-    using LastingTerminal::LastingTerminal;
-
-    void answer(const std::string& request, const std::string& reply,
-                std::chrono::milliseconds delay = {}) {
-        worker_ = std::jthread([=, this, expected = HexToStr(request)] {
-            EXPECT_EQ(StrToHex(receive(expected.size())), request);
-            std::this_thread::sleep_for(delay);
-            send(HexToStr(reply));
-        });
-    }
-
-  private:
-    std::jthread worker_;
-};
-
-constexpr auto askForDevice = "02 02 9E 01 9D";
-constexpr auto ironScanPlus = "02 07 9E 00 02 01 03 00 C9 50";
+constexpr auto askForDevice = Scanner::askForDevice, ironScanPlus = Scanner::ironScanPlus;
 
 class MarkingScannerThreads : public PrinterFixture {
   protected:
@@ -70,8 +51,7 @@ TEST_F(MarkingScannerThreads, RefusesInItsOwnWords) {
 
 TEST_F(MarkingScannerThreads, GivesItsKeyAndShowsAStatus) {
     Scanner device("COM3");
-    device.answer("02 02 AB 00 A9",
-                  "02 12 AB 00 01 02 03 04 05 06 07 08 09 0A 0B 0C 0D 0E 0F 10 A9");
+    device.answer(Scanner::askForKey, Scanner::key);
     ASSERT_EQ(scanner::ReadKey(printer), 0) << printer.ResultCodeDescription;
     EXPECT_EQ(printer.MCScannerKeyHex, "01 02 03 04 05 06 07 08 09 0A 0B 0C 0D 0E 0F 10");
 

@@ -1,17 +1,21 @@
 #include "dialogs/frame/Page.h"
 
 #include <QGridLayout>
+#include <QGroupBox>
 #include <QHBoxLayout>
+#include <QVBoxLayout>
 #include <algorithm>
 
+#include "dialogs/frame/Watch.h"
 #include "dialogs/frame/Window.h"
+#include "foundation/StorageRoot.h"
 
 namespace talvex {
 
 Page::Page(Window& window, const std::function<void(Page&)>& build)
     : window_(window), widget_(new QWidget(&window)) {
     build(*this);
-    layOut();
+    layOut(*widget_, rows_);
 }
 
 // The controls may live on in the window; what they would tell is gone.
@@ -36,7 +40,7 @@ QWidget* Page::addButton(const char* name, std::string_view caption, std::functi
     Button* button = window_.newButton(name, caption, std::move(handler));
     if (!hint.empty()) {
         button->setToolTip(translated(hint));
-        button->setAccessibleName(translated(hint));
+        if (caption == "...") button->setAccessibleName(translated(hint));
     }
     addRow(button);
     return button;
@@ -47,7 +51,41 @@ void Page::addRow(QWidget* widget) {
     rows_.push_back({widget});
 }
 
-void Page::arrange(std::vector<std::vector<QWidget*>> rows) { rows_ = std::move(rows); }
+void Page::arrange(Rows rows) { rows_ = std::move(rows); }
+
+void Page::putBeside(QWidget* first, QWidget* second) {
+    std::erase(rows_, std::vector{second});
+    for (auto& row : rows_)
+        if (row.front() == first) row.push_back(second);
+}
+
+QWidget* Page::addGroup(const char* name, std::string_view caption, const Rows& rows) {
+    auto* group = new QGroupBox(translated(caption));
+    group->setObjectName(name);
+    for (const auto& row : rows)
+        for (QWidget* widget : row) std::erase(rows_, std::vector{widget});
+    layOut(*group, rows);
+    addRow(group);
+    return group;
+}
+
+QWidget* Page::addParts(const std::vector<QWidget*>& parts) {
+    auto* place = new QWidget;
+    auto* column = new QVBoxLayout(place);
+    column->setContentsMargins({});
+    for (QWidget* part : parts) {
+        std::erase(rows_, std::vector{part});
+        column->addWidget(part);
+        part->hide();
+    }
+    addRow(place);
+    return place;
+}
+
+void Page::showPart(QWidget* parts, int index) {
+    const QLayout& column = *parts->layout();
+    for (int i = 0; i < column.count(); ++i) column.itemAt(i)->widget()->setVisible(i == index);
+}
 
 const Setting* Page::settingOf(const QWidget* widget) const {
     const auto found = std::find_if(settings_.begin(), settings_.end(),
@@ -55,40 +93,44 @@ const Setting* Page::settingOf(const QWidget* widget) const {
     return found == settings_.end() ? nullptr : found->get();
 }
 
-void Page::layOut() {
-    auto* grid = new QGridLayout(widget_);
+// Captions on the left, fields on the right; what has no caption takes the whole line.
+void Page::layOut(QWidget& widget, const Rows& rows) {
+    auto* grid = new QGridLayout(&widget);
     grid->setColumnStretch(0, 1);
     int line = 0;
-    for (std::vector<QWidget*> row : rows_) {
+    bool isFull = false;  // something takes all the height there is
+    for (const std::vector<QWidget*>& row : rows) {
         const Setting* setting = settingOf(row.front());
+        int column = 0;
         if (setting && !setting->caption().empty()) {
             QLabel* label = newLabel(setting->caption());
             label->setBuddy(row.front());
-            if (setting->isWide()) {
-                grid->addWidget(label, line++, 0, 1, 2);
-            } else {
-                row.insert(row.begin(), label);
-            }
+            column = setting->isWide() ? 0 : 1;
+            grid->addWidget(label, line, 0, 1, 2 - column);
+            if (column == 0) ++line;
         }
-        if (setting && !setting->unit().empty()) row.push_back(newLabel(setting->unit()));
-        if (row.size() == 1) {
-            const bool isButton = qobject_cast<QPushButton*>(row.front());
-            grid->addWidget(row.front(), line++, 0, 1, 2,
-                            isButton ? Qt::AlignLeft : Qt::Alignment());
-            continue;
-        }
-        grid->addWidget(row.front(), line, 0);
         auto* fields = new QHBoxLayout;
-        fields->addWidget(row[1], 1);
-        for (std::size_t i = 2; i < row.size(); ++i) fields->addWidget(row[i]);
-        grid->addLayout(fields, line++, 1);
+        for (QWidget* field : row) fields->addWidget(field, field == row.front());
+        if (setting && !setting->unit().empty()) fields->addWidget(newLabel(setting->unit()));
+        if (qobject_cast<QPushButton*>(row.front())) {
+            fields->setStretch(0, 0);
+            fields->addStretch(1);
+        }
+        const bool isTall = row.front()->sizePolicy().verticalPolicy() == QSizePolicy::Expanding;
+        grid->setRowStretch(line, isTall);
+        isFull = isFull || isTall;
+        grid->addLayout(fields, line++, column, 1, 2 - column);
     }
-    grid->setRowStretch(line, 1);
+    grid->setRowStretch(line, !isFull);
 }
 
 void Page::keepIn(std::function<void()> read, std::function<void()> write) {
     read_ = std::move(read);
     write_ = std::move(write);
+}
+
+void Page::watch(std::function<void()> look, std::function<void()> show) {
+    new Watch(*widget_, std::move(look), std::move(show));
 }
 
 void Page::onChange(const std::function<void()>& handler) {
@@ -105,11 +147,18 @@ void Page::showMessage(std::string_view text, std::string_view title) {
     window_.showMessage(text, title);
 }
 
+// The driver may have changed its place since this program began.
+void Page::runOwn(const std::function<void()>& job, std::optional<int> storageType) {
+    if (!job) return;
+    const StorageTypeHere here(storageType ? *storageType : driver().Get<int>("SaveSettingsType"));
+    job();
+}
+
 // Properties of the driver travel as one message.
-void Page::load() {
+void Page::load(std::optional<int> storageType) {
     std::vector<std::optional<Variant>> values(settings_.size());
     work([&] {
-        if (read_) read_();
+        runOwn(read_, storageType);
         ObjectCalls calls;
         for (const auto& setting : settings_)
             if (!setting->place().property.empty()) calls.push_back(Get(setting->place().property));
@@ -127,7 +176,9 @@ void Page::load() {
 }
 
 void Page::check() try {
-    for (const auto& setting : settings_) setting->value();
+    for (const auto& setting : settings_)
+        if (setting->place()) setting->value();
+    if (onCheck_) onCheck_();
 } catch (const WrongInput& input) {
     input.setting->widget()->setFocus();
     if (auto* edit = qobject_cast<QLineEdit*>(input.setting->widget())) edit->selectAll();
@@ -136,7 +187,8 @@ void Page::check() try {
 
 void Page::store() {
     std::vector<std::optional<Variant>> values;
-    for (const auto& setting : settings_) values.push_back(setting->value());
+    for (const auto& setting : settings_)
+        values.push_back(setting->place() ? setting->value() : std::nullopt);
     work([&] {
         ObjectCalls calls;
         for (std::size_t i = 0; i < settings_.size(); ++i) {
@@ -149,7 +201,7 @@ void Page::store() {
             place.write(*values[i]);
         }
         driver().Run(calls);
-        if (write_) write_();
+        runOwn(write_);
     });
 }
 
@@ -159,13 +211,14 @@ void Page::setFieldWidth(int characters) {
 }
 
 bool Page::hasDefaults() const {
-    return std::any_of(settings_.begin(), settings_.end(),
-                       [](const auto& it) { return it->standard().has_value(); });
+    return onDefaults_ || std::any_of(settings_.begin(), settings_.end(),
+                                      [](const auto& it) { return it->standard().has_value(); });
 }
 
 void Page::setDefaults() {
     for (const auto& setting : settings_)
         if (setting->standard()) setting->show(*setting->standard());
+    if (onDefaults_) onDefaults_();
 }
 
 }  // namespace talvex

@@ -5,6 +5,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -45,10 +46,19 @@ class Page {
 
     // Rows from top to bottom, for a page where that is not the order of its description. What
     // follows the first in a row stands beside it.
-    void arrange(std::vector<std::vector<QWidget*>> rows);
+    using Rows = std::vector<std::vector<QWidget*>>;
+    void arrange(Rows rows);
+    void putBeside(QWidget* first, QWidget* second);  // which was added on its own
+
+    // Rows with a frame around them, and a caption if they need one. Of parts that are put together
+    // the person sees one at a time.
+    QWidget* addGroup(const char* name, std::string_view caption, const Rows& rows);
+    QWidget* addParts(const std::vector<QWidget*>& parts);
+    static void showPart(QWidget* parts, int index);
 
     // A settings object of the page's own, which lives as long as the page. Its functions run
-    // beside the window's thread, before the fields are loaded and after they are stored.
+    // beside the window's thread, before the fields are loaded and after they are stored. What they
+    // read and write lies where the driver keeps its settings.
     template <class Settings>
     Settings& own() {
         auto object = std::make_shared<Settings>();
@@ -61,6 +71,16 @@ class Page {
     void onLoad(std::function<void()> handler) { onLoad_ = std::move(handler); }
     void onChange(const std::function<void()>& handler);  // of any setting
 
+    // What no single setting can tell; throws WrongInput.
+    void onCheck(std::function<void()> handler) { onCheck_ = std::move(handler); }
+
+    // Beside the settings' own standard values.
+    void onDefaults(std::function<void()> handler) { onDefaults_ = std::move(handler); }
+
+    // For what changes by itself: while the page can be seen, `look` runs again and again beside
+    // the window's thread, and then `show` on it. They share nothing with `work`.
+    void watch(std::function<void()> look, std::function<void()> show);
+
     // What handlers use.
     Window& window() { return window_; }
     Driver& driver();
@@ -69,29 +89,31 @@ class Page {
     void showMessage(std::string_view text, std::string_view title = {});
 
     // What windows use. Storing begins when check() has passed on every page.
-    void load();
+    void load(std::optional<int> storageType = {});  // the driver's unless told otherwise
     void check();  // puts the focus on a wrong entry and throws WrongInput
     void store();
+    bool hasOwnSettings() const { return write_ != nullptr; }
     bool hasDefaults() const;
     void setDefaults();  // in the controls: "OK" stores them
     QWidget* widget() const { return widget_; }
     void setFieldWidth(int characters);  // so that pages above each other have straight edges
 
     // After an action that changed many settings at once. Windows with several pages set it.
-    std::function<void()> reloadAll = [this] { load(); };
+    std::function<void(int storageType)> reloadAllFrom = [this](int type) { load(type); };
 
   private:
     Setting& addSetting(std::unique_ptr<Setting> setting);
     void addRow(QWidget* widget);
     const Setting* settingOf(const QWidget* widget) const;
-    void layOut();
+    void runOwn(const std::function<void()>& job, std::optional<int> storageType = {});
+    void layOut(QWidget& widget, const Rows& rows);
 
     Window& window_;
     QWidget* widget_;
-    std::vector<std::unique_ptr<Setting>> settings_;
+    std::vector<std::unique_ptr<Setting>> settings_;  // stored are those with a place
     std::vector<std::shared_ptr<void>> owned_;
-    std::vector<std::vector<QWidget*>> rows_;
-    std::function<void()> read_, write_, onLoad_;
+    Rows rows_;
+    std::function<void()> read_, write_, onLoad_, onCheck_, onDefaults_;
 };
 
 }  // namespace talvex

@@ -1,61 +1,96 @@
 #include "dialogs/frame/PageArea.h"
 
 #include <QScrollBar>
+#include <QVBoxLayout>
 
 #include "dialogs/frame/Window.h"
+#include "foundation/Log.h"
 
 namespace talvex {
 
-PageArea::PageArea(Window& window)
-    : QScrollArea(&window), window_(window), stack_(new QStackedWidget) {
-    stack_->addWidget(new QWidget);  // what stands there while no page does
-    setWidget(stack_);
+PageArea::PageArea(Window& window) : QScrollArea(&window), window_(window) {
+    setWidget(new QWidget);
+    auto* column = new QVBoxLayout(widget());
+    column->setContentsMargins({});
     setWidgetResizable(true);
     setFrameShape(QFrame::NoFrame);
 }
 
 Page& PageArea::add(const std::function<void(Page&)>& build) {
-    pages_.push_back(std::make_unique<Page>(window_, build));
-    pages_.back()->reloadAll = [this] { load(); };
-    stack_->addWidget(pages_.back()->widget());
-    return *pages_.back();
+    QLabel* reason = newLabel("");
+    reason->setAlignment(Qt::AlignTop);
+    pages_.push_back({std::make_unique<Page>(window_, build), reason});
+    Page& page = *pages_.back().page;
+    page.reloadAllFrom = [this](int storageType) { load(storageType); };
+    for (QWidget* place : {page.widget(), static_cast<QWidget*>(reason)}) {
+        place->hide();
+        widget()->layout()->addWidget(place);
+    }
+    return page;
 }
 
-Page* PageArea::shown() const { return index_ < 0 ? nullptr : pages_[index_].get(); }
+Page* PageArea::shown() const {
+    return index_ < 0 || !pages_[index_].isLoaded ? nullptr : pages_[index_].page.get();
+}
 
 void PageArea::show(int index) {
     index_ = index >= 0 && index < count() ? index : -1;
-    stack_->setCurrentIndex(index_ + 1);
+    showPages();
     verticalScrollBar()->setValue(0);
+}
+
+// Only what is seen takes room.
+void PageArea::showPages() {
+    for (const Entry& entry : pages_) {
+        entry.page->widget()->hide();
+        entry.reason->hide();
+    }
+    if (index_ >= 0) {
+        const Entry& entry = pages_[index_];
+        (entry.isLoaded ? entry.page->widget() : entry.reason)->show();
+    }
     onShow(index_);
 }
 
-// A page that cannot be loaded says so and leaves the others their turn.
-void PageArea::load() {
-    for (const auto& page : pages_) window_.guard([&] { page->load(); });
+void PageArea::load(std::optional<int> storageType) {
+    for (Entry& entry : pages_) try {
+            entry.page->load(storageType);
+            entry.isLoaded = true;
+        } catch (const std::exception& error) {
+            Logger().Write(LogLevel::Error, error.what());
+            entry.reason->setText(toQt(error.what()));
+            entry.isLoaded = false;
+        }
+    showPages();
 }
 
 void PageArea::check() {
-    for (int i = 0; i < count(); ++i) try {
-            pages_[i]->check();
+    for (int i = 0; i < count(); ++i) {
+        if (!pages_[i].isLoaded) continue;
+        try {
+            pages_[i].page->check();
         } catch (const WrongInput&) {
             show(i);
-            pages_[i]->check();  // a field takes the focus only when it is shown
+            pages_[i].page->check();  // a field takes the focus only when it is shown
         }
+    }
 }
 
+// Settings that pages keep themselves come last: by then the driver knows where they belong.
 void PageArea::store() {
-    for (const auto& page : pages_) page->store();
+    for (const bool own : {false, true})
+        for (const Entry& entry : pages_)
+            if (entry.isLoaded && entry.page->hasOwnSettings() == own) entry.page->store();
 }
 
 QSize PageArea::sizeHint() const {
-    const int width = stack_->sizeHint().width();
-    int height = 0;
-    for (const auto& page : pages_) {
-        const QWidget& widget = *page->widget();
-        const int needed =
-            widget.hasHeightForWidth() ? widget.heightForWidth(width) : widget.sizeHint().height();
-        height = std::max(height, needed);
+    int width = 0, height = 0;
+    for (const Entry& entry : pages_)
+        width = std::max(width, entry.page->widget()->sizeHint().width());
+    for (const Entry& entry : pages_) {
+        const QWidget& page = *entry.page->widget();
+        height = std::max(height, page.hasHeightForWidth() ? page.heightForWidth(width)
+                                                           : page.sizeHint().height());
     }
     return {width + verticalScrollBar()->sizeHint().width(), height + 2};
 }

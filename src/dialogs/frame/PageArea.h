@@ -2,8 +2,8 @@
 // where the screen is smaller, and loads, checks and stores them together.
 #pragma once
 
+#include <QLabel>
 #include <QScrollArea>
-#include <QStackedWidget>
 #include <memory>
 #include <vector>
 
@@ -17,11 +17,12 @@ class PageArea final : public QScrollArea {
 
     Page& add(const std::function<void(Page&)>& build);
     int count() const { return static_cast<int>(pages_.size()); }
-    Page* shown() const;  // null when none is
+    Page* shown() const;  // null when none is, or says why it cannot be
     int shownIndex() const { return index_; }
     void show(int index);  // outside the list: no page
 
-    void load();
+    // A page that cannot be loaded says why in its place, and is neither checked nor stored.
+    void load(std::optional<int> storageType = {});
     void check();  // brings the page with the wrong entry to the front, then throws
     void store();
 
@@ -32,8 +33,14 @@ class PageArea final : public QScrollArea {
 
   private:
     Window& window_;
-    QStackedWidget* stack_;
-    std::vector<std::unique_ptr<Page>> pages_;
+    void showPages();
+
+    struct Entry {
+        std::unique_ptr<Page> page;
+        QLabel* reason;  // in its place when it cannot be loaded
+        bool isLoaded = true;
+    };
+    std::vector<Entry> pages_;
     int index_ = -1;
 };
 

@@ -67,7 +67,8 @@ class EditSetting final : public Setting {
     explicit EditSetting(const NumberEdit& description)
         : Setting(description.place, asVariant(description.standard)),
           edit_(new DigitsEdit),
-          isNumber_(true) {
+          isNumber_(true),
+          most_(description.most) {
         unit_ = description.unit;
         refusedAs_ = description.refusedAs;
         edit_->setMaxLength(10);
@@ -77,12 +78,16 @@ class EditSetting final : public Setting {
         : Setting(description.place, asVariant(description.standard)),
           edit_(new QLineEdit),
           isNumber_(false) {
+        edit_->setReadOnly(description.isReadOnly);
         prepare(description);
     }
 
     std::optional<Variant> value() const override {
-        if (isNumber_) return wholeNumber(*this, edit_->text(), refusedAs_);
-        return Variant(fromQt(edit_->text()));
+        if (!isNumber_) return Variant(fromQt(edit_->text()));
+        const Variant number = wholeNumber(*this, edit_->text(), refusedAs_);
+        if (most_ && number.lVal > *most_)
+            throw WrongInput(*this, refusal(refusedAs_, fromQt(edit_->text())));
+        return number;
     }
     void show(const Variant& value) override { edit_->setText(toQt(value.utf8())); }
 
@@ -97,6 +102,7 @@ class EditSetting final : public Setting {
 
     QLineEdit* edit_;
     bool isNumber_;
+    std::optional<int> most_;
     std::string_view refusedAs_;
 };
 
@@ -109,6 +115,7 @@ class SpinSetting final : public Setting {
           least_(*description.least),
           most_(*description.most) {
         caption_ = description.caption;
+        unit_ = description.unit;
         name(*box_, description.name, description.caption, description.hint);
         box_->setRange(least_, most_);
         widgets_ = {box_};

@@ -23,8 +23,8 @@ class QWidget;
 namespace talvex {
 
 // A property of the driver, a field of a settings object that the page reads and writes whole
-// (Page::keepIn), or whatever two functions reach. Without any of these the page neither loads nor
-// stores the setting.
+// (Page::keepIn), or whatever two functions reach. Without any of these the page neither loads,
+// checks nor stores the setting.
 struct Place {
     Place() = default;
     Place(const char* property) : property(property) {}
@@ -34,6 +34,8 @@ struct Place {
     requires(std::is_arithmetic_v<Field> || std::is_same_v<Field, std::string>) Place(Field& field)
         : read([&field] { return Variant(field); }),
           write([&field](const Variant& value) { field = valueAs<Field>(value); }) {}
+
+    explicit operator bool() const { return !property.empty() || write; }
 
     std::string property;
     std::function<Variant()> read;
@@ -52,7 +54,7 @@ struct NumberEdit {
     const char* name;
     std::string_view caption;
     Place place;
-    // With a range it has arrows, which keep to it.
+    // With a range it has arrows, which keep to it; with a limit it refuses what is above.
     std::optional<int> least = {}, most = {};
     std::optional<int> standard = {};
     std::string_view unit = {};
@@ -68,7 +70,23 @@ struct TextEdit {
     std::optional<std::string_view> standard = {};
     bool isSecret = false;
     std::string_view hint = {};
+    bool isReadOnly = false;
 };
+
+// What a person reads: results, several lines long.
+struct TextView {
+    const char* name;
+    std::string_view caption;
+};
+
+// Rows of which a person selects one; the value is its number. Without columns it is a plain list.
+struct Table {
+    const char* name;
+    std::string_view caption;
+    Place place;
+    std::vector<std::string_view> columns = {};
+};
+using TableRows = std::vector<std::vector<std::string>>;
 
 struct ListItem {
     std::string text;
@@ -136,6 +154,8 @@ class Setting {
 
     // Of a list, which goes on showing the same value if it can.
     virtual void setItems(const std::vector<ListItem>& /*items*/) {}
+    // Of a table; the same row stays selected, or else the first is.
+    virtual void setRows(const TableRows& /*rows*/) {}
 
     const Place& place() const { return place_; }
     const std::optional<Variant>& standard() const { return standard_; }
@@ -160,6 +180,8 @@ class Setting {
 std::unique_ptr<Setting> newSetting(const CheckBox& description);
 std::unique_ptr<Setting> newSetting(const NumberEdit& description);
 std::unique_ptr<Setting> newSetting(const TextEdit& description);
+std::unique_ptr<Setting> newSetting(const TextView& description);
+std::unique_ptr<Setting> newSetting(const Table& description);
 std::unique_ptr<Setting> newSetting(const DropDownList& description);
 std::unique_ptr<Setting> newSetting(const RadioButtons& description);
 

@@ -16,7 +16,7 @@ void TfmSaveSettingsParams(Page& page) {
                            page.driver().Do({Keep("SaveSettingsType"),
                                              Set("SaveSettingsType", chosen), Call("ReadParams")});
                        });
-                       page.reloadAll();
+                       page.reloadAllFrom(chosen);
                        root.show(Variant(LONG{chosen}));
                    });
 }

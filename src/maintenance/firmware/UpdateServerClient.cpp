@@ -9,7 +9,6 @@
 #include "fiscaldata/cloud/Answers.h"
 #include "foundation/Log.h"
 #include "foundation/Text.h"
-#include "maintenance/firmware/FirmwareStore.h"
 
 namespace talvex {
 
@@ -72,6 +71,22 @@ TUpdateServerRec ParseJson(const std::string& text) {
     update.Version = GetValue<std::int32_t>(answer, "version");
     update.Critical = GetValue<bool>(answer, "critical");
     return update;
+}
+
+Path TUpdateServerClient::GetFirmware(const std::string& url, const TUpdateServerRec& offer,
+                                      const TUpdatedRegister& device,
+                                      const std::stop_token& stop) const {
+    logger.Debug("KKTWithKeys: {:d}", device.WithKeys);
+    const Path file =
+        GetFirmwarePath() / std::to_string(offer.Version) / FirmwareFileName(device.WithKeys);
+    const std::string& place = device.WithKeys ? offer.DownloadUrl : offer.DownloadUrlOld;
+    const bool isFetched = FetchFirmware(
+        file, {WithoutPasswords(url), device.Serial}, stop, [&](IncomingFile& incoming) {
+            logger.Debug("HTTP download file:{}, to: {}", WithoutPasswords(place), file.string());
+            incoming.append(Download(place, stop));
+        });
+    if (!isFetched) logger.Error("Files already exists");
+    return file;
 }
 
 Bytes TUpdateServerClient::Download(const std::string& url, const std::stop_token& stop) const {

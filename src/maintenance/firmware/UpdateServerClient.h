@@ -11,6 +11,7 @@
 
 #include <talvex/automation.h>
 
+#include "maintenance/firmware/FirmwareStore.h"
 #include "platform/HttpsClient.h"
 
 namespace talvex {
@@ -30,6 +31,10 @@ class TUpdateServerClient {
 
     TUpdateServerRec USCheckForUpdate(const std::string& url, DATE firmwareDate,
                                       const std::stop_token& stop = {}) const;
+
+    // What was offered, for this register, in the folder of all that is fetched.
+    Path GetFirmware(const std::string& url, const TUpdateServerRec& offer,
+                     const TUpdatedRegister& device, const std::stop_token& stop = {}) const;
 
     // A whole firmware, or nothing.
     Bytes Download(const std::string& url, const std::stop_token& stop = {}) const;

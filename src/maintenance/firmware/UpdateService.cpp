@@ -124,17 +124,7 @@ std::optional<TUpdateService::Found> TUpdateService::CheckUpdateServer(
     const TUpdateServerRec offer = server_.USCheckForUpdate(url, device.FirmwareDate, stop);
     if (!offer.UpdateAvailable) return std::nullopt;
     logger.Debug("Update available");
-    logger.Debug("KKTWithKeys: {:d}", device.WithKeys);
-    const Path file =
-        GetFirmwarePath() / std::to_string(offer.Version) / FirmwareFileName(device.WithKeys);
-    const std::string& place = device.WithKeys ? offer.DownloadUrl : offer.DownloadUrlOld;
-    const bool isFetched = FetchFirmware(
-        file, {WithoutPasswords(url), device.Serial}, stop, [&](IncomingFile& incoming) {
-            logger.Debug("HTTP download file:{}, to: {}", WithoutPasswords(place), file.string());
-            incoming.append(server_.Download(place, stop));
-        });
-    if (!isFetched) logger.Error("Files already exists");
-    return Found{file, offer.Critical};
+    return Found{server_.GetFirmware(url, offer, device, stop), offer.Critical};
 }
 
 }  // namespace talvex

@@ -21,15 +21,29 @@ bool beginsReceipt(Act act) {
            act == Act::DiscountedItem;
 }
 
+constexpr std::string_view plugin = "OFDYASLIPPlugin";
+
+// Names each value to the visitor, with the field that holds it.
+template <class Params, class Visitor>
+void visitValues(Params& params, Visitor visit) {
+    visit("Enabled", params.Enabled);
+    visit("Host", params.Host);
+    visit("Port", params.Port);
+    visit("Timeout", params.Timeout);
+}
+
 }  // namespace
 
 void TOFDYaSlipPluginParams::Load() {
     *this = {};
-    const PluginSettings settings("OFDYASLIPPlugin");
-    settings.read("Enabled", Enabled);
-    settings.read("Host", Host);
-    settings.read("Port", Port);
-    settings.read("Timeout", Timeout);
+    const PluginSettings settings(plugin);
+    visitValues(*this, [&](const char* name, auto& field) { settings.read(name, field); });
+}
+
+void TOFDYaSlipPluginParams::Save() const {
+    PluginSettings settings;
+    visitValues(*this, [&](const char* name, const auto& field) { settings.write(name, field); });
+    settings.save(plugin);
 }
 
 // What passes while it is off is not seen, so afterwards the last document is another.

@@ -20,6 +20,7 @@ struct TOFDYaSlipPluginParams {
     int Timeout = 20'000;  // ms
 
     void Load();
+    void Save() const;  // failures are exceptions
 };
 
 class TOFDYaSlipPlugin : public IDriverPlugin {

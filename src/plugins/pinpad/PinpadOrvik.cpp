@@ -22,6 +22,8 @@ constexpr std::chrono::milliseconds connectTimeout = 20s, readTimeout = 20s, pol
 constexpr std::size_t numberSize = 6;  // of sums and RRNs, two digits a byte
 
 enum Register : std::uint16_t {
+    ModelName = 1,
+    ProtocolVersion = 2,
     Type = 3,
     Sum = 4,
     CurrencyCode = 5,
@@ -132,8 +134,16 @@ Bytes TPinpadOrvik::ReadRegister(std::uint16_t number) {
     return SendCommand(Bytes{0xF0, static_cast<std::uint8_t>(number), 0});
 }
 
-std::int64_t TPinpadOrvik::ReadFinishCode() {
-    const Bytes data = ReadRegister(FinishCode);
+std::string TPinpadOrvik::ReadModelName() { return decode(ReadRegister(ModelName), AnsiPage); }
+
+std::string TPinpadOrvik::ReadProtocolVersion() {
+    std::string digits = std::to_string(readNumber(ProtocolVersion));
+    if (digits.size() > 1) digits = {digits[0], '.', digits[1]};
+    return digits;
+}
+
+std::int64_t TPinpadOrvik::readNumber(std::uint16_t number) {
+    const Bytes data = ReadRegister(number);
     if (data.empty() || data.size() > 8)
         RaiseError(result::OtherFailure, "Pinpad: Неверная длина ответа");
     return BCDStrToInt2(data);
@@ -168,7 +178,7 @@ void TPinpadOrvik::waitUntilIdle(std::string_view failure) {
 }
 
 TPinpadOutcome TPinpadOrvik::readOutcome() {
-    if (const std::int64_t code = ReadFinishCode()) throw ENotCharged(errorText(code));
+    if (const std::int64_t code = readNumber(FinishCode)) throw ENotCharged(errorText(code));
     TPinpadOutcome outcome;
     outcome.rrn = ReadRRN();
     try {

@@ -37,6 +37,9 @@ class TPinpadOrvik {
     TPinpadOrvik(std::string host, std::chrono::milliseconds answerTimeout)
         : host_(std::move(host)), answerTimeout_(answerTimeout) {}
 
+    std::string ReadModelName();
+    std::string ReadProtocolVersion();  // "1.2"
+
     // `starts` hears the RRN of the operation before right ahead of the request that moves money.
     // What it throws prevents that. After any exception but ENotCharged the card may be charged.
     TPinpadOutcome Transaction(OperationType type, std::int64_t kopecks,
@@ -50,7 +53,7 @@ class TPinpadOrvik {
     Bytes SendCommand(ByteView request);
     void SetRegister(std::uint16_t number, ByteView value);
     Bytes ReadRegister(std::uint16_t number);
-    std::int64_t ReadFinishCode();
+    std::int64_t readNumber(std::uint16_t number);
     std::int64_t ReadRRN();  // 0 for none
     std::string ReadSlip();
     void waitUntilIdle(std::string_view failure);

@@ -30,14 +30,29 @@ void tellOfPayment(const CardPayment& payment, bool isCancelled) {
                  toText(payment.kopecks), payment.rrn);
 }
 
+constexpr std::string_view plugin = "PinpadOrvikPlugin";
+
+// Names each value to the visitor, with the field that holds it.
+template <class Params, class Visitor>
+void visitValues(Params& params, Visitor visit) {
+    visit("Enabled", params.Enabled);
+    visit("Host", params.Host);
+    visit("TransactionTimeout", params.TransactionTimeout);
+}
+
 }  // namespace
 
 void TPinpadOrvikParams::Load() {
     *this = {};
-    const PluginSettings settings("PinpadOrvikPlugin");
-    settings.read("Enabled", Enabled);
-    settings.read("Host", Host);
-    settings.read("TransactionTimeout", TransactionTimeout);
+    const PluginSettings settings(plugin);
+    visitValues(*this, [&](const char* name, auto& field) { settings.read(name, field); });
+}
+
+void TPinpadOrvikParams::Save() const {
+    PluginSettings settings;
+    visitValues(*this, [&](const char* name, const auto& field) { settings.write(name, field); });
+    settings.write("PrintSlip", true);  // which nobody reads
+    settings.save(plugin);
 }
 
 bool TPinpadOrvikPlugin::HandlesBefore(std::uint16_t command) const {

@@ -20,6 +20,7 @@ struct TPinpadOrvikParams {
     int TransactionTimeout = 300'000;  // ms, of each wait for the terminal
 
     void Load();
+    void Save() const;  // failures are exceptions
 };
 
 class TPinpadOrvikPlugin : public IDriverPlugin {

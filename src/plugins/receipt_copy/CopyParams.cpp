@@ -5,18 +5,43 @@
 
 namespace talvex {
 
-void TDBReceiptFileParams::Load() {
+namespace {
+
+constexpr std::string_view plugin = "DBPlugin";
+
+// Names each value to the visitor, with the field that holds it.
+template <class Params, class Visitor>
+void visitValues(Params& params, Visitor visit) {
+    visit("EnabledDB", params.EnabledDB);
+    visit("FilePathDB", params.FilePathDB);
+    visit("EnabledTxt", params.EnabledTxt);
+    visit("FilePathTxt", params.FilePathTxt);
+    visit("AutoPrintWidth", params.AutoPrintWidth);
+    visit("CustomPrintWidth", params.CustomPrintWidth);
+}
+
+}  // namespace
+
+void TDBReceiptFileParams::SetDefaults() {
     *this = {};
-    const PluginSettings settings("DBPlugin");
-    settings.read("EnabledDB", EnabledDB);
-    settings.read("FilePathDB", FilePathDB);
-    settings.read("EnabledTxt", EnabledTxt);
-    settings.read("FilePathTxt", FilePathTxt);
-    settings.read("AutoPrintWidth", AutoPrintWidth);
-    settings.read("CustomPrintWidth", CustomPrintWidth);
-    if (CustomPrintWidth < 1) CustomPrintWidth = TDBReceiptFileParams().CustomPrintWidth;
-    if (FilePathDB.empty()) FilePathDB = settingsFolder() / "Documents" / "DB";
-    if (FilePathTxt.empty()) FilePathTxt = settingsFolder() / "Documents" / "TXT";
+    FilePathDB = settingsFolder() / "Documents" / "DB";
+    FilePathTxt = settingsFolder() / "Documents" / "TXT";
+}
+
+void TDBReceiptFileParams::Load() {
+    SetDefaults();
+    const TDBReceiptFileParams usual = *this;
+    const PluginSettings settings(plugin);
+    visitValues(*this, [&](const char* name, auto& field) { settings.read(name, field); });
+    if (CustomPrintWidth < 1) CustomPrintWidth = usual.CustomPrintWidth;
+    if (FilePathDB.empty()) FilePathDB = usual.FilePathDB;
+    if (FilePathTxt.empty()) FilePathTxt = usual.FilePathTxt;
+}
+
+void TDBReceiptFileParams::Save() const {
+    PluginSettings settings;
+    visitValues(*this, [&](const char* name, const auto& field) { settings.write(name, field); });
+    settings.save(plugin);
 }
 
 }  // namespace talvex

@@ -13,7 +13,9 @@ struct TDBReceiptFileParams {
     int CustomPrintWidth = 48;
 
     bool IsEnabled() const { return EnabledDB || EnabledTxt; }
+    void SetDefaults();  // also the folders
     void Load();
+    void Save() const;  // failures are exceptions
 };
 
 }  // namespace talvex

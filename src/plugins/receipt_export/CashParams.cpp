@@ -32,16 +32,20 @@ void TCashParams::SetDefaults() {
     for (int port = 1; port <= ports; ++port) Items[port].Caption = portCaption(port);
 }
 
+void TCashParams::Read() {
+    const auto file = readFileIfAny(fileName());
+    *this = file ? decodeCashParams(*file) : TCashParams();
+}
+
 void TCashParams::Load() try {
     SetDefaults();
-    if (const auto file = readFileIfAny(fileName())) *this = decodeCashParams(*file);
+    Read();
 } catch (const std::exception& error) {
     Logger().Write(LogLevel::Debug, fmt::format("TCashParams.Load {}", error.what()));
 }
 
 void TCashParams::Save() const {
-    replaceFile(fileName(), encodeCashParams(*this),
-                settingsAccess());
+    replaceFile(fileName(), encodeCashParams(*this), settingsAccess());
 }
 
 const TCashParam* TCashParams::FindParam(int comNumber) const {

@@ -35,6 +35,7 @@ struct TCashParams {
 
     void SetDefaults();
     void Load();  // what cannot be read is logged and gives the defaults
+    void Read();  // the same, but then throws and changes nothing
     void Save() const;
 
     // The set that serves a COM port. A port may have none; the second function then raises an

@@ -1,0 +1,25 @@
+#include "dialogs/frame/Page.h"
+
+namespace talvex {
+
+void TfmOFDParams(Page& page) {
+    page.add(CheckBox{"chkEnabled", "Передавать данные ФН на сервер ОФД средствами драйвера",
+                      "OFDEnabled", false});
+    page.add(CheckBox{"chkAutoOFDExchange",
+                      "Всегда передавать данные средствами драйвера для моделей с поддержкой EoD",
+                      "AutoOFDExchange"});
+    page.add(NumberEdit{
+        .name = "edtTimeout",
+        .caption = "Период опроса, сек.:",
+        .place = "OFDPollPeriod",
+        .standard = 5,
+    });
+    page.add(NumberEdit{
+        .name = "edtOFDReadTimeout",
+        .caption = "Таймаут ответа ОФД, мс:",
+        .place = "OFDReadTimeout",
+        .standard = 25000,
+    });
+}
+
+}  // namespace talvex
