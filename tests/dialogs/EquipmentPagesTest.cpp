@@ -4,6 +4,7 @@
 
 #include "dialogs/ParamsHost.h"
 #include "emulator/till/Till.h"
+#include "foundation/StorageRoot.h"
 #include "plugins/Scanner.h"
 #include "plugins/pinpad/CardTerminal.h"
 #include "plugins/pinpad/PinpadOrvikPlugin.h"
@@ -116,6 +117,36 @@ TEST_F(EquipmentPages, PinpadTellsWhetherItIsThere) {
     stored.Load();
     EXPECT_TRUE(stored.Enabled);
     EXPECT_EQ(stored.TransactionTimeout, 60'000);
+}
+
+// Also what the pages keep themselves is read from the chosen place, and then stored there.
+TEST_F(EquipmentPages, SettingsOfPluginsMoveWithTheOthers) {
+    constexpr int machine = 0, user = 1;
+    const auto hostIn = [](int place) {
+        const StorageTypeHere here(place);
+        TPinpadOrvikParams params;
+        params.Load();
+        return params.Host;
+    };
+    for (const int place : {machine, user}) {
+        const StorageTypeHere here(place);
+        TPinpadOrvikParams params;
+        params.Host = place == machine ? "10.0.0.1" : "10.0.0.2";
+        params.Save();
+    }
+    set("SaveSettingsType", user);
+    openPage("21. Пинпад Orvik");
+    EXPECT_EQ(person.reads("IP адрес пинпада:"), "10.0.0.2");
+    person.chooses(title, "09. Сохранение настроек");
+    person.clicks("HKEY_LOCAL_MACHINE");
+    person.clicks("Загрузить настройки из выбранного ключа реестра");
+    person.chooses(title, "21. Пинпад Orvik");
+    EXPECT_EQ(person.reads("IP адрес пинпада:"), "10.0.0.1");
+    person.enters("IP адрес пинпада:", "10.0.0.3");
+    person.clicks("OK");
+    EXPECT_EQ(closed(), 0);
+    EXPECT_EQ(hostIn(machine), "10.0.0.3");
+    EXPECT_EQ(hostIn(user), "10.0.0.2");
 }
 
 TEST_F(EquipmentPages, SbpPasswordIsNowhereInClear) {

@@ -14,8 +14,6 @@ namespace {
 
 class ServicePages : public ParamsHost {
   protected:
-    ~ServicePages() override { std::filesystem::remove_all(GetModulePath() / "Dastrel"); }
-
     std::string orders() {
         const auto file = readFileIfAny(folder.path() / "orders");
         std::filesystem::remove(folder.path() / "orders");
@@ -39,25 +37,26 @@ TEST_F(ServicePages, SettingsAreWrittenForAServiceThatIsMissing) {
     closed();
     TServerParamsRec stored;
     stored.Read(GetModulePath() / "Dastrel" / "Dastrel.ini");
+    std::filesystem::remove_all(GetModulePath() / "Dastrel");
     EXPECT_EQ(stored.Port, 2080);
     EXPECT_TRUE(stored.LogEx);
 }
 
 TEST_F(ServicePages, ARunningServiceIsRestarted) {
     systemctl.write("state", "inactive");
-    openPage("18. Dastrel");
+    openPage("23. PPP");
     seesOn("Запустить службу");
-    person.clicks("Применить изменения");
-    EXPECT_EQ(person.readsMessage(), "Изменения применены.");
+    person.clicks("Применить изменения и перезапустить службу");
+    EXPECT_EQ(person.readsMessage(), "Изменения сохранены");
     EXPECT_EQ(orders(), "");
 
     person.clicks("Запустить службу");
     seesOn("Остановить службу");
-    EXPECT_EQ(orders(), "start -- Dastrel.service\nenable -- Dastrel.service\n");
-    person.clicks("Применить изменения");
-    EXPECT_EQ(person.readsMessage(), "Изменения применены.");
+    EXPECT_EQ(orders(), "start -- Ombrith.service\nenable -- Ombrith.service\n");
+    person.clicks("Применить изменения и перезапустить службу");
+    EXPECT_EQ(person.readsMessage(), "Изменения сохранены");
     EXPECT_EQ(orders(),
-              "stop -- Dastrel.service\nstart -- Dastrel.service\nenable -- Dastrel.service\n");
+              "stop -- Ombrith.service\nstart -- Ombrith.service\nenable -- Ombrith.service\n");
     systemctl.write("refusal", "Access denied");
     person.clicks("Остановить службу");
     EXPECT_EQ(person.readsMessage(), "Access denied");

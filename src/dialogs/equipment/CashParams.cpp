@@ -144,7 +144,7 @@ void TfmCashParams(Page& page) {
     const auto showAll = [&, showSet] {
         protocol.setItems(settings.protocols);
         TableRows rows;
-        for (const TCashParam& set : settings.params.Items) rows.push_back({set.Caption});
+        for (const TCashParam& set : settings.params.Items) rows.push_back({GetRes(set.Caption)});
         sets.show(Variant(LONG{settings.params.ItemIndex}));
         sets.setRows(rows);
         showSet();
