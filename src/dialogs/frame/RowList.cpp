@@ -8,24 +8,30 @@
 
 namespace talvex {
 
-RowList::RowList(const char* name, std::string_view title,
-                 const std::vector<std::string_view>& columns) {
-    setObjectName(name);
-    setAccessibleName(translated(title));
+void showRows(QTableWidget& table, const char* name, std::string_view title,
+              const std::vector<std::string_view>& columns) {
+    table.setObjectName(name);
+    table.setAccessibleName(translated(title));
     QStringList titles;
     for (const std::string_view column : columns) titles << translated(column);
-    setColumnCount(static_cast<int>(titles.size()));
-    setHorizontalHeaderLabels(titles);
-    horizontalHeader()->setStretchLastSection(true);
-    horizontalHeader()->setHighlightSections(false);
-    verticalHeader()->hide();
-    verticalHeader()->setMinimumSectionSize(0);
-    verticalHeader()->setDefaultSectionSize(fontMetrics().height() + 6);
-    setShowGrid(false);
-    setTabKeyNavigation(false);
-    setEditTriggers(NoEditTriggers);
-    setSelectionBehavior(SelectRows);
-    setSelectionMode(SingleSelection);
+    table.setColumnCount(std::max(1, static_cast<int>(titles.size())));
+    table.setHorizontalHeaderLabels(titles);
+    table.horizontalHeader()->setVisible(!titles.empty());
+    table.horizontalHeader()->setStretchLastSection(true);
+    table.horizontalHeader()->setHighlightSections(false);
+    table.verticalHeader()->hide();
+    table.verticalHeader()->setMinimumSectionSize(0);
+    table.verticalHeader()->setDefaultSectionSize(table.fontMetrics().height() + 6);
+    table.setShowGrid(false);
+    table.setTabKeyNavigation(false);
+    table.setEditTriggers(QAbstractItemView::NoEditTriggers);
+    table.setSelectionBehavior(QAbstractItemView::SelectRows);
+    table.setSelectionMode(QAbstractItemView::SingleSelection);
+}
+
+RowList::RowList(const char* name, std::string_view title,
+                 const std::vector<std::string_view>& columns) {
+    showRows(*this, name, title, columns);
     connect(this, &QTableWidget::cellDoubleClicked, this, [this] { guarded(this, onChosen); });
 }
 

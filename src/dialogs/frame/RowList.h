@@ -10,6 +10,10 @@
 
 namespace talvex {
 
+// Makes any table look so. Without titles it has one column.
+void showRows(QTableWidget& table, const char* name, std::string_view title,
+              const std::vector<std::string_view>& columns);
+
 class RowList final : public QTableWidget {
   public:
     // The last column takes the room that is left.

@@ -1,11 +1,11 @@
 // The settings that show a lot and into which nobody types: texts and tables.
 
 #include <QFontDatabase>
-#include <QHeaderView>
 #include <QPlainTextEdit>
 #include <QTableWidget>
 
 #include "dialogs/frame/Controls.h"
+#include "dialogs/frame/RowList.h"
 #include "dialogs/frame/Setting.h"
 
 namespace talvex {
@@ -38,23 +38,7 @@ class TableSetting final : public Setting {
     explicit TableSetting(const Table& description)
         : Setting(description.place, {}), table_(new QTableWidget) {
         caption_ = description.caption;
-        table_->setObjectName(description.name);
-        table_->setAccessibleName(translated(description.caption));
-        QStringList titles;
-        for (const std::string_view column : description.columns) titles << translated(column);
-        table_->setColumnCount(std::max<int>(1, titles.size()));
-        table_->setHorizontalHeaderLabels(titles);
-        table_->horizontalHeader()->setVisible(!titles.empty());
-        table_->horizontalHeader()->setStretchLastSection(true);
-        table_->horizontalHeader()->setHighlightSections(false);
-        table_->verticalHeader()->hide();
-        table_->verticalHeader()->setMinimumSectionSize(0);
-        table_->verticalHeader()->setDefaultSectionSize(table_->fontMetrics().height() + 6);
-        table_->setShowGrid(false);
-        table_->setEditTriggers(QAbstractItemView::NoEditTriggers);
-        table_->setSelectionBehavior(QAbstractItemView::SelectRows);
-        table_->setSelectionMode(QAbstractItemView::SingleSelection);
-        table_->setTabKeyNavigation(false);
+        showRows(*table_, description.name, description.caption, description.columns);
         widgets_ = {table_};
         QObject::connect(table_, &QTableWidget::itemSelectionChanged, table_, [this] {
             wanted_ = table_->currentRow();
