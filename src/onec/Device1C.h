@@ -60,6 +60,7 @@ struct TDeviceState {
     bool FPrintLogo = false, FBufferStrings = false;
     int fRecType = 0;                // of the receipt, as 1C numbers them
     bool FSessionRegOpened = false;  // the open receipt was opened to check marking codes
+    int FSessionRegNumber = 0;       // and its shift
     int FNonFiscalCheckNumber = 1;
     int FUserPassword = 0, FLogoSize = 0;
     std::string FSerialNumber;

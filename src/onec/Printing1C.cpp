@@ -79,6 +79,10 @@ bool OpensShifts(TDevice1C& device) {
 void PrintText(TDevice1C& device, std::string_view text, bool wrap) {
     if (PrintAdjustment(device, text, "&charge;", &ITalvex49::Charge)) return;
     if (PrintAdjustment(device, text, "&discount;", &ITalvex49::Discount)) return;
+    PrintText2(device, text, wrap);
+}
+
+void PrintText2(TDevice1C& device, std::string_view text, bool wrap) {
     const TMainObject& driver = device.Driver();
     driver.set(&ITalvex49::Set_CarryStrings, false);
     driver.set(&ITalvex49::Set_DelayedPrint, false);

@@ -13,6 +13,7 @@ namespace talvex::printing {
 // are cut to the width of the paper; without `wrap` the rest of a long one is dropped. A text that
 // begins with "&discount;" or "&charge;" is no text but that operation: sum, four tax groups, name.
 void PrintText(TDevice1C& device, std::string_view text, bool wrap);
+void PrintText2(TDevice1C& device, std::string_view text, bool wrap);       // a text in any case
 void PrintNonFiscalString(TDevice1C& device, std::string_view TextString);  // wraps
 void PrintStringWithWrap(TDevice1C& device, std::string_view line);
 

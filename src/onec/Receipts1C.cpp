@@ -122,11 +122,6 @@ void Register(TDevice1C& device, std::string_view Name, const Item& item, int De
     device.PrintAndWait(item.toItsAmount < 0 ? &ITalvex49::Discount : &ITalvex49::Charge);
 }
 
-void CheckFiscal(const TDevice1C& device) {
-    device.CheckReceiptOpened();
-    if (!device.FIsFiscalCheck) RaiseError(openError, GetRes(text::NonFiscalOpen));
-}
-
 // The register's group for a rate; 0 for no tax.
 int CheckTaxOld(const TDevice1C& device, float rate) {
     const std::int64_t wanted = Round2(static_cast<double>(rate) * 100);
@@ -341,6 +336,11 @@ bool IsSessionOpened(TDevice1C& device) {
 void CheckReceiptClosed(TDevice1C& device) {
     if (device.FIsOpenedCheck || IsPrinterRecOpened(device))
         RaiseError(openError, GetRes(text::ReceiptOpen));
+}
+
+void CheckFiscal(const TDevice1C& device) {
+    device.CheckReceiptOpened();
+    if (!device.FIsFiscalCheck) RaiseError(openError, GetRes(text::NonFiscalOpen));
 }
 
 }  // namespace talvex::receipts

@@ -50,5 +50,6 @@ void MoveCash(TDevice1C& device, double Amount, std::string_view cashierName,
 
 bool IsSessionOpened(TDevice1C& device);
 void CheckReceiptClosed(TDevice1C& device);  // raises when one is open, whoever opened it
+void CheckFiscal(const TDevice1C& device);   // raises unless a fiscal one was opened here
 
 }  // namespace talvex::receipts

@@ -1,5 +1,6 @@
 // What the driver owes a register that it could not reach any more: it is kept by the register's
-// serial number, so that it outlives the device and the object of 1C.
+// serial number, so that it outlives the device and the object of 1C. A cloud service that stands
+// in for a register has its address there.
 #pragma once
 
 #include <cstdint>
@@ -17,6 +18,11 @@ struct UnsettledDocument {
     std::uint32_t before = 0;  // the number of the last document ahead of it
 };
 
+struct CloudDocument {
+    std::string call;
+    std::string id;  // under which the service may have it
+};
+
 struct TableField {
     int table = 0, row = 0, field = 0;
     std::variant<int, std::string> value;
@@ -24,6 +30,7 @@ struct TableField {
 
 struct RegisterMemory {
     std::optional<UnsettledDocument> document;
+    std::optional<CloudDocument> cloudDocument;
     std::vector<TableField> fields;  // with the values that they are to get back
 };
 

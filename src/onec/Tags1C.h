@@ -1,10 +1,17 @@
 // Tags that go with a document or with the line that was just registered. Empty texts are not sent.
 #pragma once
 
+#include <cstdint>
+#include <string>
 #include <string_view>
 #include <utility>
+#include <variant>
+#include <vector>
 
+#include "fiscaldata/Positions1C.h"
+#include "foundation/Currency.h"
 #include "onec/Device1C.h"
+#include "platform/Bytes.h"
 
 namespace talvex {
 
@@ -16,6 +23,31 @@ void SendStrTag(TDevice1C& device, int tag, std::string_view value);
 void SendStrTagOperation(TDevice1C& device, int tag, std::string_view value);
 
 void SendByteTag(TDevice1C& device, TagOf of, int tag, int value);
+
+// What a document or a line has to say besides its commands: a row for each tag, in the order in
+// which they go.
+//
+//     SendTags(device, TagOf::Operation, {{1230, line.Country},
+//                                         {1224, Tag1C::Members{{1171, line.Phone}, {1225,
+//                                         line.Name}}}});
+struct Tag1C {
+    struct Date {
+        DATE value;
+    };
+    using Members = std::vector<Tag1C>;
+
+    int number;
+    std::variant<std::string, Bytes, std::uint8_t, Currency, Date, Members> value;
+};
+
+// Texts, data and structures without content are left out, since registers refuse them. Of sums the
+// whole kopecks go.
+void SendTags(TDevice1C& device, TagOf of, const Tag1C::Members& tags);
+
+Tag1C::Members AgentTags(const TAgentData& agent);
+
+// Which kind of agent: 1C numbers them, the register has a bit for each.
+Tag1C AgentTag(int number, const std::string& sign);
 
 // A tag made of tags: begin, add, send.
 void BeginSTLV(TDevice1C& device, int tag);

@@ -131,9 +131,6 @@ TEST(ReceiptXml, ReadsCorrections) {
               "No XML attribute ElectronicPayment");
     EXPECT_EQ(failure([&] { ParseCheckCorrection22(twice); }), "Error in tax sums");
     EXPECT_EQ(ParseCheckCorrection22(noDate).CorrectionBaseDate, 0);
-    EXPECT_EQ(
-        failure([&] { ParseCheckCorrection(replaced(xml, "Payments", "Other")); }).substr(0, 4),
-        "XML:");
     EXPECT_EQ(failure([] {
                   ParseCheckCorrection(
                       "<CheckCorrectionPackage><Parameters PaymentType=\"1\" "

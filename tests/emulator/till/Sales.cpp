@@ -18,6 +18,7 @@ std::string quantityText(std::int64_t quantity) {
 }
 
 void print(Tape& tape, const Item& item) {
+    if (item.name.starts_with("//")) return;  // the host has printed it its own way
     tape.line(item.name);
     tape.ends("", quantityText(item.quantity) + " X " + amount(item.price));
     if (item.surcharge) tape.ends("НАДБАВКА", amount(item.surcharge));

@@ -1,0 +1,303 @@
+// Whole sales of standards 1.7 and 2.2 on the register: what it gets, and that each exists once.
+
+#include "TestCertificates.h"
+#include "emulator/FiscalService.h"
+#include "onec/Cloud1C.h"
+#include "onec/DeviceFixture.h"
+#include "onec/FiscalLine.h"
+#include "onec/MarkingSession.h"
+#include "onec/Printing1C.h"
+#include "onec/ProcessCheck.h"
+#include "onec/Receipts1C.h"
+#include "onec/Tags1C.h"
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
+using testing::StartsWith;
+
+namespace {
+
+std::string tea(const std::string& more = "", const std::string& inside = "") {
+    return "<FiscalString Name=\"Чай\" Quantity=\"1.5\" PriceWithDiscount=\"10.50\" "
+           "SumWithDiscount=\"15.75\" Tax=\"20\" Department=\"1\" " +
+           more + ">" + inside + "</FiscalString>";
+}
+
+std::string sale(const std::string& lines, const std::string& parameters = "",
+                 const std::string& inside = "") {
+    return "<CheckPackage><Parameters PaymentType=\"1\" TaxVariant=\"0\" CashierName=\"Иванова\" " +
+           parameters + ">" + inside + "</Parameters><Positions>" + lines +
+           "</Positions><Payments Cash=\"100\" ElectronicPayment=\"0\" AdvancePayment=\"0\" "
+           "Credit=\"0\" CashProvision=\"0\"/></CheckPackage>";
+}
+
+class ProcessCheck : public Device1C {
+  protected:
+    ProcessCheck() {
+        till.set(17, 1, 17, "2");  // format 1.05
+        object.BPOVersion = 22;
+        object.Open3();
+        object.FLineLength = 32;
+        printing::OpenShift(object);
+        till.clearTape();
+        device.takeCommands();
+    }
+
+    void process(const std::string& package, bool electronically = false) {
+        receipts::doProcessCheck(object, "Петрова", electronically, package, number, shift, sign,
+                                 site);
+    }
+    std::string refusal(const std::string& package) {
+        return failure([&] { process(package); });
+    }
+    // Only those whose codes begin so.
+    std::vector<std::string> sent(const std::string& codes) {
+        std::vector<std::string> commands = device.takeCommands();
+        std::erase_if(commands, [&](const std::string& command) {
+            return codes.find(command.substr(0, 5)) == std::string::npos;
+        });
+        return commands;
+    }
+    std::vector<emulator::Document> sales() const {
+        auto documents = till.documents();
+        std::erase_if(documents, [](const auto& d) { return d.form != emulator::Form::Receipt; });
+        return documents;
+    }
+
+    int number = 0, shift = 0;
+    std::string sign, site;
+};
+
+TEST_F(ProcessCheck, SellsALine) {
+    object.Params.EnablePaymentSignPrint = true;
+    till.set(7, 1, 1, "Бакалея");
+    object.ReadDepartments();
+    process(sale(tea()));
+    const auto commands = device.takeCommands();
+    EXPECT_THAT(commands, Contains("FF 46 1E 00 00 00 01 60 E3 16 00 00 00 1A 04 00 00 00 27 06 00 "
+                                   "00 00 FF FF FF FF FF 01 01 04 01 2F 2F D7 E0 E9"));
+    EXPECT_THAT(commands, Contains(StartsWith("FF 45 1E 00 00 00 10 27 00 00 00 ")));
+    EXPECT_THAT(till.tape(), HasSubstr("Чай\n" + std::string(21, ' ') + "1.5 \x0B 10.50\nБакалея" +
+                                       std::string(20, ' ') + "15.75\n" + std::string(27, ' ') +
+                                       "ТОВАР\n" + object.FTaxNames[0] + "\n"));
+    ASSERT_EQ(sales().size(), 1u);
+    EXPECT_EQ(number, static_cast<int>(sales()[0].number));
+    EXPECT_EQ(sign, std::to_string(sales()[0].sign));
+    EXPECT_EQ(shift, 1);
+    EXPECT_FALSE(object.FIsOpenedCheck);
+}
+
+TEST_F(ProcessCheck, TellsTheTaxOfficeWhatItWants) {
+    process(
+        sale(tea("ExciseAmount=\"1.15\" SignSubjectCalculationAgent=\"3\"",
+                 "<AgentData PayingAgentPhone=\"+79991234567\"/><PurveyorData PurveyorName=\"\"/>"),
+             "AgentSign=\"5\" CustomerPhone=\"+79990000000\"",
+             "<PurveyorData/><UserAttribute Name=\"A\" Value=\"B\"/>"));
+    EXPECT_THAT(sent("FF 4D FF 0C"),
+                ElementsAre(HasSubstr("2B 37"),                  // the customer
+                            "FF 0C 1E 00 00 00 21 04 01 00 20",  // the agent
+                            "FF 0C 1E 00 00 00 3C 04 0A 00 3D 04 01 00 41 3E 04 01 00 42",
+                            "FF 4D 1E 00 00 00 CD 04 06 00 73 00 00 00 00 00",
+                            "FF 4D 1E 00 00 00 C7 04 10 00 31 04 0C 00 2B 37 39 39 39 31 32 33 34 "
+                            "35 36 37",
+                            "FF 4D 1E 00 00 00 C6 04 01 00 08"));
+    process(sale(tea("ExciseAmount=\"много\"") + tea("ExciseAmount=\"-1\"")));
+    EXPECT_THAT(sent("FF 4D"), testing::IsEmpty());
+}
+
+TEST_F(ProcessCheck, SendsStructuresInStructures) {
+    using Members = Tag1C::Members;
+    const auto payment = [](std::int64_t kopecks, std::uint8_t method, const char* id) {
+        return Tag1C{1235, Members{{1082, Currency{kopecks * 100}}, {1236, method}, {1237, id}}};
+    };
+    receipts::OpenCheckFN(object, "", 1, true, number, shift, false);
+    device.takeCommands();
+    SendTags(object, TagOf::Document,
+             {{1234, Members{payment(12345, 1, "A"), payment(55, 2, "Б")}},
+              {1178, Tag1C::Date{44260}},
+              {1227, ""}});
+    EXPECT_THAT(sent("FF 0C"),
+                ElementsAre("FF 0C 1E 00 00 00 D2 04 30 00 D3 04 14 00 3A 04 06 00 39 30 00 00 00 "
+                            "00 D4 04 01 00 01 D5 04 01 00 41 D3 04 14 00 3A 04 06 00 37 00 00 00 "
+                            "00 00 D4 04 01 00 02 D5 04 01 00 81",
+                            "FF 0C 1E 00 00 00 9A 04 04 00 80 74 41 60"));
+}
+
+TEST(FiscalLines, HavePricesThatMakeUpTheAmount) {
+    const struct {
+        double quantity, amount;
+        std::vector<std::array<double, 3>> lines;  // quantity, price, amount
+    } cases[] = {
+        {0, 10, {{1, 10, 10}}},
+        {3, 10, {{3, 3.33, 10}}},
+        {30, 10, {{20, .33, 6.60}, {10, .34, 3.40}}},
+        {7.5, 1, {{5.5, .13, .72}, {2, .14, .28}}},
+        {100, 1.15, {{85, .01, .85}, {15, .02, .30}}},
+    };
+    for (const auto& [quantity, amount, expected] : cases) {
+        std::vector<std::array<double, 3>> lines;
+        for (const auto& line :
+             receipts::RegisterLines({.Amount = amount, .Quantity = quantity, .Price = 1}))
+            lines.push_back({line.Quantity, line.PriceWithDiscount, line.SumWithDiscount});
+        EXPECT_EQ(lines, expected) << quantity;
+    }
+}
+
+TEST_F(ProcessCheck, SellsByTheOlderStandard) {
+    object.BPOVersion = 21;
+    process(
+        "<CheckPackage><Parameters PaymentType=\"1\" TaxVariant=\"0\"/><Positions>"
+        "<FiscalString Name=\"&amp;discount;1\" Quantity=\"30\" Price=\"0.4\" Amount=\"10\" "
+        "Tax=\"none\"/></Positions><Payments Cash=\"10\"/></CheckPackage>");
+    EXPECT_THAT(
+        sent("FF 46"),
+        ElementsAre(StartsWith("FF 46 1E 00 00 00 01 00 2D 31 01 00 00 21 00 00 00 00 94 02"),
+                    StartsWith("FF 46 1E 00 00 00 01 80 96 98 00 00 00 22 00 00 00 00 54 01")));
+    EXPECT_EQ(till.setting(2, 30, 2), "Петрова");
+    EXPECT_THAT(till.tape(), HasSubstr("СКИДКА" + std::string(22, ' ') + "2.00\n"));
+}
+
+TEST_F(ProcessCheck, RefusesAWrongPackageAheadOfAllCommands) {
+    auto package = sale(tea());
+    package.replace(package.find("15.75"), 5, "10,00");
+    EXPECT_EQ(refusal(package), "Wrong Double XML Value SumWithDiscount: 10,00");
+    EXPECT_THAT(device.takeCommands(), testing::IsEmpty());
+}
+
+TEST_F(ProcessCheck, CancelsWhatFails) {
+    device.answer("FF 46", "FF 46 00 1E", 1);
+    device.answer("FF 4D", "FF 4D 33", 1);
+    EXPECT_THAT(refusal(sale(tea("MeasurementUnit=\"кг\""))),
+                StartsWith("51 Ошибка передачи тега 1197"));
+    EXPECT_EQ(device.executed("88"), 1);
+    printing::PrintXReport(object);
+    EXPECT_EQ(refusal(sale("<FiscalString Name=\"Чай\" Quantity=\"1\" PriceWithDiscount=\"1\" "
+                           "SumWithDiscount=\"1\" Tax=\"20\" Department=\"17\"/>")),
+              "Invalid Department value");
+    EXPECT_EQ(device.executed("88"), 2);
+    device.answer("FF 45", "FF 45 33", 1);
+    EXPECT_THAT(refusal(sale(tea())), StartsWith("51 Ошибка закрытия чека"));
+    printing::PrintXReport(object);
+    EXPECT_EQ(sales().size(), 0u);
+}
+
+TEST_F(ProcessCheck, PutsThePrintSettingBack) {
+    till.set(17, 1, 7, "0");
+    device.answer("FF 46", "FF 46 33", 1);
+    EXPECT_NE(failure([&] { process(sale(tea()), true); }), "");
+    EXPECT_EQ(till.setting(17, 1, 7), "0");
+    process(sale(tea()), true);
+    EXPECT_EQ(till.setting(17, 1, 7), "0");
+    EXPECT_EQ(device.executed("1E 1E 00 00 00 11 01 00 07 01"), 2);
+}
+
+TEST_F(ProcessCheck, SellsOnceWhateverIsLost) {
+    device.misbehave("FF 45", emulator::Fault::Cut);
+    process(sale(tea()));
+    ASSERT_EQ(sales().size(), 1u);
+    EXPECT_EQ(sign, std::to_string(sales()[0].sign));
+
+    // Now nobody can ask the register, and 1C hands the same sale in again.
+    device.misbehave("FF 45", emulator::Fault::Cut);
+    for (const int question : {2, 3, 4, 5})  // behind the closing
+        device.misbehave("FF 01", emulator::Fault::Cut, 0, question);
+    const std::string package = sale(tea(), "CustomerINN=\"7701234567\"");
+    EXPECT_NE(refusal(package), "");
+    EXPECT_EQ(sales().size(), 2u);
+    number = shift = 0;
+    process(package);
+    ASSERT_EQ(sales().size(), 2u);
+    EXPECT_EQ(number, static_cast<int>(sales()[1].number));
+    EXPECT_EQ(sign, std::to_string(sales()[1].sign));
+    EXPECT_EQ(shift, 1);
+    process(package);
+    EXPECT_EQ(sales().size(), 3u) << "a customer who buys the same";
+}
+
+const std::string session =
+    "<SessionRegistrationParameters><Parameters CashierName=\"Иванова\" PaymentType=\"1\"/>"
+    "</SessionRegistrationParameters>";
+
+TEST_F(ProcessCheck, ChecksMarkingCodesWithinTheReceipt) {
+    marking1c::OpenSessionRegistrationKM(object, session);
+    device.takeCommands();
+    device.answer("FF 61", "FF 61 00 03 00 02 07 00 0F 3D 08 01 00 01", 1);
+    device.answer("FF 69", "FF 69 00 0F");
+    std::string results;
+    const std::string marks =
+        "<ControlMarks><Mark GUID=\"1\" MarkingCode=\"0123456789\" State=\"1\"/>"
+        "<Mark GUID=\"2\" MarkingCode=\"01234\\x1d6789\" State=\"1\"/></ControlMarks>";
+    device.answer("FF 61 1E 00 00 00 01 00 0A 00 30 31 32 33 34 1D", "FF 61 00 01 00 02 00");
+    marking1c::ExecuteCheckKM(object, marks, results);
+    EXPECT_THAT(sent("FF 61 FF 69"),
+                ElementsAre("FF 61 1E 00 00 00 01 00 0A 00 30 31 32 33 34 35 36 37 38 39",
+                            "FF 69 1E 00 00 00 01",
+                            "FF 61 1E 00 00 00 01 00 0A 00 30 31 32 33 34 1D 36 37 38 39",
+                            "FF 69 1E 00 00 00 00"));
+    EXPECT_THAT(results, HasSubstr("GUID=\"1\" SaleEnable=\"True\""));
+    EXPECT_THAT(results, HasSubstr("GUID=\"2\" SaleEnable=\"False\""));
+
+    marking1c::CloseSessionRegistrationKM(object);
+    device.answer("FF 67", "FF 67 00 00 00 00");
+    process(sale(tea("", "<GoodCodeData MarkingCode=\"0123456789\"/>")));
+    EXPECT_EQ(device.executed("8D"), 1);
+    EXPECT_EQ(device.executed("FF 67"), 1);
+    EXPECT_EQ(shift, 1);
+    EXPECT_FALSE(object.FSessionRegOpened);
+}
+
+TEST_F(ProcessCheck, CancelsTheReceiptOfASessionThatItCannotUse) {
+    receipts::CashInOutcome(object, 1000);  // for the return
+    marking1c::OpenSessionRegistrationKM(object, session);
+    std::string package = sale(tea());
+    package.replace(package.find("PaymentType=\"1\""), 15, "PaymentType=\"2\"");
+    EXPECT_NE(refusal(package), "");
+    EXPECT_EQ(device.executed("88"), 1);
+    process(package);
+    EXPECT_EQ(failure([&] { marking1c::OpenSessionRegistrationKM(object, "<a/>"); }),
+              "Error XML SessionRegistrationParameters node ");
+}
+
+TEST_F(Device1C, SellsThroughTheCloud) {
+    const TestCertificates certificates;
+    openssl({"genrsa", "-out", certificates.file("sign.key"), "2048"});
+    emulator::FiscalService service(certificates.server());
+    service.receipt =
+        R"({"id":"x","fnsWebsite":"nalog.gov.ru","documentNumber":12,"shiftNumber":"",)"
+        R"("documentIndex":7,"processedAt":"2024-05-17T13:45:10","fp":4063516280})";
+    service.answers = {"201 Created", "202 Accepted", "202 Accepted"};
+    receipts::cloudHttps = certificates.client();
+    object.BPOVersion = 22;
+    object.Params.ODServerURL = service.server.url();
+    object.Params.ODINN = "7701234567";
+    object.Params.ODCertFileName = certificates.file("client.pem");
+    object.Params.ODKeyFileName = certificates.file("client.key");
+    object.Params.ODSignKeyFileName = certificates.file("sign.key");
+    object.Params.ODRetryCount = 2;
+    int number = 0, shift = 0;
+    std::string sign, site;
+    const auto process = [&] {
+        receipts::doProcessCheckOD(object, sale(tea()), number, shift, sign, site);
+    };
+    EXPECT_NE(failure(process), "");
+    process();
+    EXPECT_EQ(service.journal.size(), 1u);
+    EXPECT_EQ(std::to_string(number) + " " + std::to_string(shift) + " " + sign + " " + site,
+              "12 1 4063516280 nalog.gov.ru");
+    process();
+    EXPECT_EQ(service.journal.size(), 2u);
+    receipts::cloudHttps = {};
+}
+
+TEST(Cloud1C, SaysWhatTheServiceIs) {
+    TDeviceParams17 params;
+    EXPECT_EQ(receipts::GetODTaxSystems(params), "0");
+    params.ODTaxOSN = params.ODTaxUSNDMR = true;
+    params.ODFFDVersion = 3;
+    EXPECT_EQ(receipts::GetODTaxSystems(params), "0,2");
+    EXPECT_EQ(receipts::GetODFFDVersion(params), "1.0.5");
+}
+
+}  // namespace
