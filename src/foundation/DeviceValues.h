@@ -8,6 +8,7 @@ namespace talvex {
 // depends on the model.
 namespace refusal {
 inline constexpr int NoDocument = 0x08;  // of the fiscal storage, or nothing more of one
+inline constexpr int StorageSilent = 0x2F;  // it may have made the document all the same
 inline constexpr int Parameters = 0x33;
 inline constexpr int UnknownCommand = 0x37;
 inline constexpr int BufferFull = 0x4B;

@@ -31,6 +31,7 @@ void FiscalDocument::Make(FunctionRef<int()> command, std::string_view prefix) {
 int FiscalDocument::settle(FunctionRef<int()> command, std::string_view prefix) {
     before_ = lastNumber();
     const int code = command();
+    if (code == refusal::StorageSilent && before_) leaveUnsettled();
     if (code >= result::Success || !before_) return code;
     const std::string text = device_.Driver().get(&ITalvex49::Get_ResultCodeDescription);
     device_.Logger().Debug("No answer ({}), looking for the document", code);
@@ -41,12 +42,17 @@ int FiscalDocument::settle(FunctionRef<int()> command, std::string_view prefix) 
     } catch (const std::exception& error) {
         device_.Logger().Error("The document is unsettled: {}", error.what());
         unsettled_ = true;
-        remember(device_.FSerialNumber, [&](RegisterMemory& memory) {
-            memory.document = UnsettledDocument{call_, *before_};
-        });
+        leaveUnsettled();
     }
     if (!exists_) RaiseError(code, prefix.empty() ? text : std::string(prefix) + ": " + text);
     return result::Success;
+}
+
+// The same call handed in again asks first.
+void FiscalDocument::leaveUnsettled() {
+    remember(device_.FSerialNumber, [&](RegisterMemory& memory) {
+        memory.document = UnsettledDocument{call_, *before_};
+    });
 }
 
 void FiscalDocument::MakeOrCancel(FunctionRef<void()> steps) try { steps(); } catch (...) {

@@ -78,6 +78,7 @@ class FiscalDocument {
 
   private:
     int settle(FunctionRef<int()> command, std::string_view prefix = {});
+    void leaveUnsettled();
     std::optional<std::uint32_t> lastNumber();
     bool isExpected(std::uint32_t number);
 

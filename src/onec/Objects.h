@@ -13,6 +13,7 @@
 #include "automation/ActiveXControl1C.h"
 #include "onec/Driver1Cst.h"
 #include "onec/Driver1Cst11.h"
+#include "onec/Driver1Cst17.h"
 #include "onec/Driver1Cst30.h"
 #include "platform/FairLock.h"
 
@@ -91,7 +92,7 @@ class TVXTalvex1C11 final : public TObject1C<ITalvex1C11, TDriver1Cst11> {
 
 // Of the later standards nothing is built yet but their members' names.
 
-class TVXTalvex1C17 final : public TObject1C<ITalvex1C17, TDriver1C> {
+class TVXTalvex1C17 final : public TObject1C<ITalvex1C17, TDriver1Cst17> {
   public:
     static const ObjectClass Class;
     TVXTalvex1C17() : TObject1C(Class) {}
@@ -99,7 +100,7 @@ class TVXTalvex1C17 final : public TObject1C<ITalvex1C17, TDriver1C> {
 #include "VXTalvex1C17Members.inc"
 };
 
-class TVXTalvex1C22 final : public TObject1C<ITalvex1C22, TDriver1C> {
+class TVXTalvex1C22 final : public TObject1C<ITalvex1C22, TDriver1Cst22> {
   public:
     static const ObjectClass Class;
     TVXTalvex1C22() : TObject1C(Class) {}

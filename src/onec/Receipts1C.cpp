@@ -143,13 +143,8 @@ using Payments = std::array<Currency, 16>;
 
 void SetClosing(const TMainObject& driver, const Payments& sums, int taxVariant) {
     using I = ITalvex49;
-    constexpr HRESULT (I::*places[])(CURRENCY) = {
-        &I::Set_Summ1,  &I::Set_Summ2,  &I::Set_Summ3,  &I::Set_Summ4,
-        &I::Set_Summ5,  &I::Set_Summ6,  &I::Set_Summ7,  &I::Set_Summ8,
-        &I::Set_Summ9,  &I::Set_Summ10, &I::Set_Summ11, &I::Set_Summ12,
-        &I::Set_Summ13, &I::Set_Summ14, &I::Set_Summ15, &I::Set_Summ16};
     driver.set(&I::Set_RoundingSumm, 0);
-    for (std::size_t i = 0; i < sums.size(); ++i) driver.set(places[i], sums[i]);
+    SetSums(driver, sums);
     for (const auto tax : {&I::Set_TaxValue1, &I::Set_TaxValue2, &I::Set_TaxValue3,
                            &I::Set_TaxValue4, &I::Set_TaxValue5, &I::Set_TaxValue6})
         driver.set(tax, Currency{});
@@ -244,6 +239,20 @@ void CloseText(TDevice1C& device, bool withFooter) {
     device.FIsOpenedCheck = false;
 }
 
+void MakeText(TDevice1C& device, bool withHeader, bool withFooter, FunctionRef<void()> lines) try {
+    OpenText(device, withHeader);
+    lines();
+    CloseText(device, withFooter);
+} catch (...) {
+    try {
+        if (device.FIsOpenedCheck) device.CancelCheck();
+    } catch (const std::exception& error) {
+        device.Logger().Error("The text document cannot be cancelled: {}", error.what());
+        device.FIsOpenedCheck = false;
+    }
+    throw;
+}
+
 void OpenCheckFN(TDevice1C& device, std::string_view CashierName, int RecType,
                  bool CancelOpenedCheck, int& CheckNumber, int& SessionNumber, bool Correction) {
     device.Logger().Debug("OpenCheckFN");
@@ -326,6 +335,16 @@ void CashInOutcome22(TDevice1C& device, std::string_view InputParameters, double
     device.Logger().Debug("{}", InputParameters);
     MoveCash(device, Amount, ParseInputParameters(InputParameters).CashierName,
              fmt::format("{} {}", Amount, InputParameters));
+}
+
+void SetSums(const TMainObject& driver, std::span<const Currency> sums) {
+    using I = ITalvex49;
+    constexpr HRESULT (I::*places[])(CURRENCY) = {
+        &I::Set_Summ1,  &I::Set_Summ2,  &I::Set_Summ3,  &I::Set_Summ4,
+        &I::Set_Summ5,  &I::Set_Summ6,  &I::Set_Summ7,  &I::Set_Summ8,
+        &I::Set_Summ9,  &I::Set_Summ10, &I::Set_Summ11, &I::Set_Summ12,
+        &I::Set_Summ13, &I::Set_Summ14, &I::Set_Summ15, &I::Set_Summ16};
+    for (std::size_t i = 0; i < sums.size(); ++i) driver.set(places[i], sums[i]);
 }
 
 bool IsSessionOpened(TDevice1C& device) {

@@ -2,6 +2,7 @@
 // closed with, and cash that is put into the drawer or taken out of it.
 #pragma once
 
+#include <span>
 #include <string>
 #include <string_view>
 
@@ -30,6 +31,9 @@ void CloseCheck(TDevice1C& device, double Cash, double PayByCard, double PayByCr
 // A document that is only text. What was left open is cancelled.
 void OpenText(TDevice1C& device, bool withHeader);
 void CloseText(TDevice1C& device, bool withFooter);
+// The same around `lines`. One that fails on the way is cancelled: left open, it would keep cash
+// and reports from the register.
+void MakeText(TDevice1C& device, bool withHeader, bool withFooter, FunctionRef<void()> lines);
 
 // Receipts that 1C hands over whole. They are closed under the port lock of the caller, who has
 // begun the document before he opened it:
@@ -47,6 +51,9 @@ void CashInOutcome22(TDevice1C& device, std::string_view InputParameters, double
 // The same by what a standard's own document says. The package is all that 1C handed over.
 void MoveCash(TDevice1C& device, double Amount, std::string_view cashierName,
               std::string_view package, Paper paper = Paper::AsSet);
+
+// The main object's sums, from the first one on.
+void SetSums(const TMainObject& driver, std::span<const Currency> sums);
 
 bool IsSessionOpened(TDevice1C& device);
 void CheckReceiptClosed(TDevice1C& device);  // raises when one is open, whoever opened it

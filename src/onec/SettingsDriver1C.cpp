@@ -36,11 +36,11 @@ bool TSettingsDriver1C::DeviceTest(std::string& Description, std::string& /*Demo
 }
 
 bool TSettingsDriver1C::GetAdditionalActions(std::string& TableActions) {
-    return Operate([&] { TableActions = ActionsXml(actions_); });
+    return Act([&] { TableActions = ActionsXml(actions_); });
 }
 
 bool TSettingsDriver1C::DoAdditionalAction(const std::string& ActionName) {
-    return Operate([&] {
+    return Act([&] {
         const auto action = std::ranges::find(actions_, ActionName, &Action1C::Name);
         if (action == actions_.end()) return;
         Try([&](TDevice1C& device) {

@@ -15,12 +15,13 @@ namespace talvex {
 
 class TSettingsDriver1C : public TDriver1C {
   public:
-    // When these four succeed, the last error stays what it was.
+    // When these succeed, the last error stays what it was.
     bool GetParameters(std::string& TableParameters);
     bool SetParameter(const std::string& Name, const Variant& Value);
     bool Open(std::string& DeviceID);
     bool DeviceTest(std::string& Description, std::string& DemoModeIsActivated);
 
+    // And these, but for 3.x.
     bool GetAdditionalActions(std::string& TableActions);
     bool DoAdditionalAction(const std::string& ActionName);  // an unknown one does nothing
 
@@ -36,6 +37,10 @@ class TSettingsDriver1C : public TDriver1C {
     TDeviceState values_;
 
   private:
+    bool Act(FunctionRef<void()> action) {
+        return standard_ == Standard30 ? Operate(action) : Guard(action);
+    }
+
     Standard1C standard_;
     std::span<const Action1C> actions_;
 };

@@ -98,7 +98,7 @@ void ReportCurrentStatusOfSettelements(TDevice1C& device) {
     FiscalDocument report(device, {{fiscal::Settlements}}, "ReportCurrentStatusOfSettelements", {});
     if (report.Exists()) return;
     device.SetAdminPassword();
-    report.Make(&ITalvex49::FNBuildCalculationStateReport);
+    report.PrintAndWait(&ITalvex49::FNBuildCalculationStateReport);
     device.WaitForPrinting();
 }
 

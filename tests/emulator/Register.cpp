@@ -172,6 +172,11 @@ void Register::answer(const std::string& command, const std::string& answer, int
     answers_[fromHex(command)] = {fromHex(answer), times};
 }
 
+void Register::answerAfterwards(const std::string& command, const std::string& answer) {
+    const std::lock_guard guard(mutex_);
+    falseAnswers_[fromHex(command)] = {fromHex(answer), 1};
+}
+
 std::optional<Bytes> Register::take(Answers& answers, const Bytes& command) {
     auto best = answers.end();
     for (auto entry = answers.begin(); entry != answers.end(); ++entry) {
@@ -263,6 +268,11 @@ Bytes Register::perform(const Bytes& command) {
     executed_.push_back(command);
     const bool setsSpeed = command[0] == 0x14 && command.size() > 6 && command[5] == 0;
     if (setsSpeed && speed_ != 0) nextSpeed_ = speeds[command[6]];
+    const Bytes answer = answerTo(command);
+    return take(falseAnswers_, command).value_or(answer);
+}
+
+Bytes Register::answerTo(const Bytes& command) {
     if (const auto given = take(answers_, command)) return *given;
     if (program_)
         if (const auto made = program_(command)) return *made;

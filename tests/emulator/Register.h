@@ -68,6 +68,9 @@ class Register {
     void answer(const std::string& command, const std::string& answer, int times = always);
     static constexpr int always = -1;
 
+    // Carries out the next command that begins so, and then answers this all the same.
+    void answerAfterwards(const std::string& command, const std::string& answer);
+
     // Answers the other commands before the register's own answers do; nothing for one it lacks.
     using Program = std::function<std::optional<Bytes>(const Bytes& command)>;
     void use(Program program);
@@ -109,6 +112,7 @@ class Register {
     void note(char who, const Bytes& bytes);
     Slip slip(char who);
     Bytes perform(const Bytes& command);  // under the lock
+    Bytes answerTo(const Bytes& command);
     bool hears(int descriptor);
 
     mutable std::mutex mutex_;
@@ -120,6 +124,7 @@ class Register {
     static std::optional<Bytes> take(Answers& answers, const Bytes& command);
 
     Answers answers_;
+    Answers falseAnswers_;
     Answers ownAnswers_;  // without a test or a program that know better
     Program program_;
     std::vector<Mishap> mishaps_;

@@ -91,6 +91,12 @@ void Till::loseMemory(int code) {
     state_.lostMemory = code;
 }
 
+void Till::loseReceipt() {
+    const std::lock_guard guard(mutex_);
+    state_.receipt.reset();
+    state_.storage.cancel();
+}
+
 int Till::operations(int number) const {
     const std::lock_guard guard(mutex_);
     return state_.counters.operations(number);

@@ -38,6 +38,7 @@ class Till {
 
     // Everything but the reset (16) is refused with this code; the reset empties the tables.
     void loseMemory(int code);
+    void loseReceipt();  // the open one is gone, as after some restarts
 
     // Money registers in kopecks, and operation registers.
     std::int64_t money(int number) const;
