@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "foundation/DriverError.h"
+#include "onec/FieldChanges.h"
 #include "onec/RegisterMemory.h"
 
 namespace talvex {
@@ -97,6 +98,24 @@ bool FiscalDocument::isExpected(std::uint32_t number) {
     if (expected_.operation && driver.get(&ITalvex49::Get_OperationType) != *expected_.operation)
         return false;
     return !expected_.total || driver.get(&ITalvex49::Get_Summ1) == *expected_.total;
+}
+
+void MakeWithRestart(TDevice1C& device, FunctionRef<void()> steps) try {
+    steps();
+} catch (const EDriverError& error) {
+    if (error.ErrorCode() != refusal::StorageSilent) throw;
+    device.Logger().Debug("2F error handling");
+    device.RebootECR();
+    device.Logger().Debug("2F error handling - Waiting for connect");
+    device.WaitForConnect();
+    device.Logger().Debug("2F error handling - Checking state");
+    device.SetAdminPassword();
+    device.CheckStatus();
+    device.Logger().Debug("2F error handling - Cancelling receipt");
+    device.CancelReceipt();
+    PutBackFields(device);  // or the second attempt would take them for the register's own
+    device.Logger().Debug("2F error handling - repeat receipt");
+    steps();
 }
 
 bool LearnAfterwards(TDevice1C& device, FunctionRef<int()> question) {

@@ -89,6 +89,10 @@ class FiscalDocument {
     bool exists_ = false, unsettled_ = false;
 };
 
+// A register whose fiscal storage has fallen silent works again after a restart. The steps then run
+// once more: their FiscalDocument finds what was made the first time.
+void MakeWithRestart(TDevice1C& device, FunctionRef<void()> steps);
+
 // Asks about a document that was made, which no failure can change any more: it is only logged.
 bool LearnAfterwards(TDevice1C& device, FunctionRef<int()> question);
 template <class Interface>

@@ -27,19 +27,6 @@ bool answersElsewhere(TDevice1C& device, std::string_view operation,
     return true;
 }
 
-// What somebody has left open keeps the register from reports.
-void CancelCheckIfOpened(TDevice1C& device) {
-    constexpr int none = 0, receipt = 4;
-    const TMainObject& driver = device.Driver();
-    device.SetAdminPassword();
-    device.Do(&ITalvex49::GetECRStatus);
-    if (driver.get(&ITalvex49::Get_ECRMode) == mode::ReceiptOpen)
-        device.Do(&ITalvex49::SysAdminCancelCheck);
-    device.Do(&ITalvex49::FNGetStatus);
-    const int begun = driver.get(&ITalvex49::Get_FNCurrentDocument);
-    if (begun != none && begun != receipt) device.Do(&ITalvex49::FNCancelDocument);
-}
-
 struct Report {
     std::string_view name;
     int type;
@@ -74,6 +61,18 @@ void CancelText(TDevice1C& device) try {
 }
 
 }  // namespace
+
+void CancelCheckIfOpened(TDevice1C& device) {
+    constexpr int none = 0, receipt = 4;
+    const TMainObject& driver = device.Driver();
+    device.SetAdminPassword();
+    device.Do(&ITalvex49::GetECRStatus);
+    if (driver.get(&ITalvex49::Get_ECRMode) == mode::ReceiptOpen)
+        device.Do(&ITalvex49::SysAdminCancelCheck);
+    device.Do(&ITalvex49::FNGetStatus);
+    const int begun = driver.get(&ITalvex49::Get_FNCurrentDocument);
+    if (begun != none && begun != receipt) device.Do(&ITalvex49::FNCancelDocument);
+}
 
 void OpenShift(TDevice1C& device, std::string_view InputParameters, std::string& OutputParameters) {
     const auto begin = [&](const TInputParametersRec&) {
@@ -138,18 +137,19 @@ void PrintTextDocument(TDevice1C& device, std::string_view DocumentPackage) {
     device.SetAdminPassword();
     try {
         receipts::OpenText(device, device.Params.EnableNonFiscalHeader);
-        for (const TPosition1C3& line : document.Items) {
-            if (const auto* text = std::get_if<TNonFiscalString32>(&line)) {
-                printing::PrintNonFiscalString(device, text->Text);
-            } else if (const auto* barcode = std::get_if<TBarcode32>(&line)) {
-                printing::PrintBarCode(device, barcode->BarcodeType,
-                                       decode(barcode->Barcode, AnsiPage));
-            }
-        }
+        for (const TPosition1C3& line : document.Items) PrintTextOrBarcode(device, line);
         receipts::CloseText(device, device.Params.EnableNonFiscalFooter);
     } catch (...) {
         CancelText(device);
         throw;
+    }
+}
+
+void PrintTextOrBarcode(TDevice1C& device, const TPosition1C3& position) {
+    if (const auto* text = std::get_if<TNonFiscalString32>(&position)) {
+        printing::PrintNonFiscalString(device, text->Text);
+    } else if (const auto* barcode = std::get_if<TBarcode32>(&position)) {
+        printing::PrintBarCode(device, barcode->BarcodeType, decode(barcode->Barcode, AnsiPage));
     }
 }
 

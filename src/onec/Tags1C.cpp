@@ -27,6 +27,12 @@ void send(TDevice1C& device, TagOf of, std::string_view prefix) {
               prefix);
 }
 
+void sendStructure(TDevice1C& device, TagOf of, std::string_view prefix) {
+    device.Do(
+        of == TagOf::Operation ? &ITalvex49::FNSendSTLVTagOperation : &ITalvex49::FNSendSTLVTag,
+        prefix);
+}
+
 template <class... Cases>
 struct Overloaded : Cases... {
     using Cases::operator()...;
@@ -38,6 +44,7 @@ bool hasContent(const Tag1C& tag) {
                                  [](const Tag1C::Members& members) {
                                      return std::ranges::any_of(members, hasContent);
                                  },
+                                 [](Tag1C::Date date) { return date.value != 0; },
                                  [](const auto&) { return true; }},
                       tag.value);
 }
@@ -93,10 +100,13 @@ void SendTags(TDevice1C& device, TagOf of, const Tag1C::Members& tags) {
     for (const Tag1C& tag : tags) {
         if (!hasContent(tag)) continue;
         describe(device, tag);
+        const std::string failure = tag.failure.empty()
+                                        ? prefix(of, tag.number)
+                                        : std::string(tag.failure) + std::to_string(tag.number);
         if (std::holds_alternative<Tag1C::Members>(tag.value)) {
-            SendSTLV(device, of, tag.number);
+            sendStructure(device, of, failure);
         } else {
-            send(device, of, prefix(of, tag.number));
+            send(device, of, failure);
         }
     }
 }
@@ -106,6 +116,12 @@ Tag1C::Members AgentTags(const TAgentData& agent) {
             {1074, agent.ReceivePaymentsOperatorPhone}, {1075, agent.MoneyTransferOperatorPhone},
             {1026, agent.MoneyTransferOperatorName},    {1005, agent.MoneyTransferOperatorAddress},
             {1016, agent.MoneyTransferOperatorVATIN}};
+}
+
+Tag1C UserAttributeTag(const TUserAttribute& attribute) {
+    constexpr std::size_t longestName = 64, longestValue = 255;
+    return {1084, Tag1C::Members{{1085, std::string(left(attribute.Name, longestName))},
+                                 {1086, std::string(left(attribute.Value, longestValue))}}};
 }
 
 Tag1C AgentTag(int number, const std::string& sign) {
@@ -149,9 +165,7 @@ void AddStrTag(TDevice1C& device, int tag, std::string_view value) {
 }
 
 void SendSTLV(TDevice1C& device, TagOf of, int tag) {
-    device.Do(
-        of == TagOf::Operation ? &ITalvex49::FNSendSTLVTagOperation : &ITalvex49::FNSendSTLVTag,
-        prefix(of, tag));
+    sendStructure(device, of, prefix(of, tag));
 }
 
 }  // namespace talvex
