@@ -1,6 +1,5 @@
 #include "onec/Marking3.h"
 
-#include "fiscaldata/TLVTag.h"
 #include "fiscaldata/cloud/ODClient2.h"
 #include "foundation/BinUtils.h"
 #include "foundation/CodePage.h"
@@ -24,12 +23,8 @@ void Announce(TDevice1C& device, const TRequestKM& request) {
 }
 
 // The register has accepted the check by now, so an answer that cannot be read fails nothing.
-std::optional<int> StateOfGoods(TDevice1C& device) try {
-    constexpr int stateOfGoods = 2109;
-    const TTLVTags tags = ParseTLV(HexToStr(device.Driver().get(&ITalvex49::Get_TLVDataHex)));
-    const TTLVTag* state = FindTag(tags, stateOfGoods);
-    if (!state || state->Truncated) return std::nullopt;
-    return static_cast<int>(BinToInt(state->Data, 0, state->Data.size()));
+std::optional<int> StatusInfo(TDevice1C& device) try {
+    return LoadStatusInfo(HexToStr(device.Driver().get(&ITalvex49::Get_TLVDataHex)));
 } catch (const std::exception& error) {
     device.Logger().Error("The marking server's answer: {}", error.what());
     return std::nullopt;
@@ -55,7 +50,7 @@ std::string Check(TDevice1C& device, const TRequestKM& request) {
                                   .GUID = request.GUID,
                                   .Res = (atServer & isRight) != 0,
                                   .ResultCode = atServer,
-                                  .StatusInfo = StateOfGoods(device),
+                                  .StatusInfo = StatusInfo(device),
                                   .MarkingType2 = driver.get(&I::Get_MarkingType2)};
     return RequestKMResultToXML(here & wasChecked, here & isRight);
 }

@@ -31,6 +31,10 @@ std::string RequestKMResultToXML(bool checking, bool checkingResult);
 std::string ProcessingKMResultToXML(const std::string& guid, bool result, int resultCode,
                                     std::optional<int> statusInfo, int handleCode);
 
+// What the marking server says of the goods, in the tags of its answer; nothing when it says
+// nothing. Raises when they cannot be read.
+std::optional<int> LoadStatusInfo(ByteView tags);
+
 // What the last check found, until 1C asks for it and decides.
 struct TProcessingKMResult {
     int RequestStatus = 0;  // 2 when the marking server has said nothing

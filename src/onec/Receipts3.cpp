@@ -1,5 +1,6 @@
 #include "onec/Receipts3.h"
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 #include <limits>
@@ -153,8 +154,10 @@ bool MakeOldCorrection(TDevice1C& device, const Call& call, const TPositions1C3&
         if (line && line->Tax > static_cast<int>(knownTaxes))
             throw std::runtime_error("Invalid Tax type");
     }
-    std::array<Currency, 6 + knownTaxes> sums = {{},           p.Cash,        p.ElectronicPayment,
-                                                 p.PrePayment, p.PostPayment, p.Barter};
+    std::array<Currency, 6 + knownTaxes> sums;
+    std::ranges::copy(
+        std::array{p.Cash, p.ElectronicPayment, p.PrePayment, p.PostPayment, p.Barter},
+        sums.begin() + 1);
     for (std::size_t i = 1; i < 6; ++i) sums[0].units += sums[i].units;
     std::copy_n(taxes.begin(), knownTaxes, sums.begin() + 6);
 
