@@ -2,8 +2,6 @@
 
 #include <array>
 
-#include "commands/Patience.h"
-#include "foundation/DriverError.h"
 #include "onec/Cloud1C.h"
 #include "onec/FiscalDocument.h"
 #include "onec/Printing1C.h"
@@ -24,26 +22,6 @@ Currency Sum(std::initializer_list<Currency> parts) {
     return sum;
 }
 
-// What the register has open then is no receipt that anybody will go on with.
-void Restart(TDevice1C& device) {
-    const TLogger& logger = device.Logger();
-    device.FIsOpenedCheck = false;
-    logger.Debug("2F error handling");
-    device.RebootECR();
-    // For a moment it may still answer before it goes away.
-    const Patience patience(deviceWaits.connecting, deviceWaits.printingPause);
-    for (bool isBack = false; !isBack;) try {
-            logger.Debug("2F error handling - Waiting for connect");
-            device.WaitForConnect();
-            logger.Debug("2F error handling - Checking state");
-            device.CheckStatus();
-            device.CancelReceipt();
-            isBack = true;
-        } catch (const EDriverError& error) {
-            if (error.ErrorCode() > result::Success || !patience.again()) throw;
-        }
-}
-
 }  // namespace
 
 void ProcessCheck(TDevice1C& device, std::string_view CashierName, bool Electronically,
@@ -54,18 +32,10 @@ void ProcessCheck(TDevice1C& device, std::string_view CashierName, bool Electron
         return receipts::doProcessCheckOD(device, CheckPackage, CheckNumber, SessionNumber,
                                           FiscalSign, AddressSiteInspections);
     }
-    const auto make = [&] {
+    MakeWithRestart(device, [&] {
         receipts::doProcessCheck(device, CashierName, Electronically, CheckPackage, CheckNumber,
                                  SessionNumber, FiscalSign, AddressSiteInspections);
-    };
-    try {
-        return make();
-    } catch (const EDriverError& error) {
-        if (error.ErrorCode() != refusal::StorageSilent) throw;
-    }
-    Restart(device);
-    device.Logger().Debug("2F error handling - repeat receipt");
-    make();  // finds the receipt if the storage has it
+    });
 }
 
 void ProcessCheckCorrection(TDevice1C& device, std::string_view CashierName,

@@ -2,11 +2,36 @@
 
 #include <algorithm>
 
+#include "commands/Patience.h"
 #include "foundation/DriverError.h"
 #include "onec/FieldChanges.h"
 #include "onec/RegisterMemory.h"
 
 namespace talvex {
+
+namespace {
+
+// What the register has open then is no receipt that anybody will go on with.
+void Restart(TDevice1C& device) {
+    const TLogger& logger = device.Logger();
+    device.FIsOpenedCheck = false;
+    logger.Debug("2F error handling");
+    device.RebootECR();
+    // For a moment it may still answer before it goes away.
+    const Patience patience(deviceWaits.connecting, deviceWaits.printingPause);
+    for (bool isBack = false; !isBack;) try {
+            logger.Debug("2F error handling - Waiting for connect");
+            device.WaitForConnect();
+            logger.Debug("2F error handling - Checking state");
+            device.CheckStatus();
+            device.CancelReceipt();
+            isBack = true;
+        } catch (const EDriverError& error) {
+            if (error.ErrorCode() > result::Success || !patience.again()) throw;
+        }
+}
+
+}  // namespace
 
 FiscalDocument::FiscalDocument(TDevice1C& device, Expected expected, std::string_view operation,
                                std::string_view package)
@@ -100,19 +125,13 @@ bool FiscalDocument::isExpected(std::uint32_t number) {
     return !expected_.total || driver.get(&ITalvex49::Get_Summ1) == *expected_.total;
 }
 
-void MakeWithRestart(TDevice1C& device, FunctionRef<void()> steps) try {
-    steps();
-} catch (const EDriverError& error) {
-    if (error.ErrorCode() != refusal::StorageSilent) throw;
-    device.Logger().Debug("2F error handling");
-    device.RebootECR();
-    device.Logger().Debug("2F error handling - Waiting for connect");
-    device.WaitForConnect();
-    device.Logger().Debug("2F error handling - Checking state");
-    device.SetAdminPassword();
-    device.CheckStatus();
-    device.Logger().Debug("2F error handling - Cancelling receipt");
-    device.CancelReceipt();
+void MakeWithRestart(TDevice1C& device, FunctionRef<void()> steps) {
+    try {
+        return steps();
+    } catch (const EDriverError& error) {
+        if (error.ErrorCode() != refusal::StorageSilent) throw;
+    }
+    Restart(device);
     PutBackFields(device);  // or the second attempt would take them for the register's own
     device.Logger().Debug("2F error handling - repeat receipt");
     steps();
