@@ -101,13 +101,13 @@ bool FiscalDocument::Find() {
     return false;
 }
 
-// Nothing when the register counts none, or does not say.
+// Nothing when the register counts none. One that only does not answer must not be given a command
+// whose document nobody could find afterwards.
 std::optional<std::uint32_t> FiscalDocument::lastNumber() {
     const TMainObject& driver = device_.Driver();
     const bool isCash = expected_.types.empty();
     if (!isCash && device_.FOldKKT) return std::nullopt;
-    const int code = driver.run(isCash ? &ITalvex49::GetECRStatus : &ITalvex49::FNGetStatus);
-    if (code != result::Success) return std::nullopt;
+    device_.Do(isCash ? &ITalvex49::GetECRStatus : &ITalvex49::FNGetStatus);
     return static_cast<std::uint32_t>(
         driver.get(isCash ? &ITalvex49::Get_OpenDocumentNumber : &ITalvex49::Get_DocumentNumber));
 }

@@ -183,6 +183,7 @@ void CloseOrCancel(TDevice1C& device, FiscalDocument& receipt,
         });
     } catch (const EDriverError& error) {
         driver.run(&ITalvex49::CancelCheck);
+        if (description.empty()) throw;  // it did not come to that
         RaiseError(error.ErrorCode(), fmt::format("{}: {}", text::ClosingFailed, description));
     }
 }

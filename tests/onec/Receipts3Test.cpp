@@ -1,7 +1,7 @@
 // Whole sales and corrections of standards 3.x, and their copies: what the register gets, and that
 // each exists once.
 
-#include <atomic>
+#include <semaphore>
 
 #include "TestCertificates.h"
 #include "emulator/FiscalService.h"
@@ -132,6 +132,7 @@ TEST_F(Receipts3, TellTheTaxOfficeWhatItWants) {
     const std::string package =
         sale(line("Чай", 1, "none", "CalculationAgent=\"0\" MeasurementUnit=\"B\"", inside), 1,
              "AgentType=\"5\" OperationOnline=\"true\"", details);
+    const std::string spaces = " 20 20 20 20 20 20 20 20 20 20";  // a taxpayer's number has twelve
     const struct {
         const char* format;
         std::vector<std::string> tags;
@@ -141,11 +142,11 @@ TEST_F(Receipts3, TellTheTaxOfficeWhatItWants) {
           "FF 0C E8 04 13 00 CB 04 01 00 41 DB 04 0A 00 30 31 2E 30 32 2E 31 39 38 30",  // customer
           "FF 0C ED 04 0C 00 EE 04 03 00 30 33 30 F0 04 01 00 31",                       // industry
           "FF 4D EE 04 03 00 30 33 30", "FF 4D F0 04 01 00 31",  // the line's
-          "FF 4D CA 04 02 00 37 37", "FF 4D C6 04 01 00 01", "FF 0C 65 04 01 00 01"}},
+          "FF 4D CA 04 0C 00 37 37" + spaces, "FF 4D C6 04 01 00 01", "FF 0C 65 04 01 00 01"}},
         {"2",
          {"FF 0C 21 04 01 00 20", "FF 0C CB 04 01 00 41",
           "FF 0C ED 04 0C 00 EE 04 03 00 30 33 30 F0 04 01 00 31", "FF 4D AD 04 01 00 42",
-          "FF 4D CA 04 02 00 37 37", "FF 4D C6 04 01 00 01", "FF 0C 65 04 01 00 01"}},
+          "FF 4D CA 04 0C 00 37 37" + spaces, "FF 4D C6 04 01 00 01", "FF 0C 65 04 01 00 01"}},
     };
     for (const auto& [format, tags] : cases) {
         till.set(17, 1, 17, format);
@@ -179,23 +180,14 @@ TEST_F(Receipts3, HaveAllThatIsFixedBeforeTheyOpen) {
 }
 
 TEST_F(Receipts3, AreCancelledWhenTheRegisterRefuses) {
-    const struct {
-        const char* command;
-        int occurrence;
-        const char* text;
-    } cases[] = {{"FF 46", 2, "51 Ошибка FNOperation: "},
-                 {"FF 0C 1E 00 00 00 65 04", 1, "51 "},
-                 {"FF 78", 1, "51 Ошибка закрытия чека: "}};
-    const std::string package = sale(tea + tea, 40, "OperationOnline=\"true\"");
-    for (const auto& [command, occurrence, text] : cases) {
-        for (int i = 1; i < occurrence; ++i) device.answerAfterwards("FF 46", "FF 46 00 1E");
+    const std::pair<const char*, const char*> cases[] = {
+        {"FF 46 1E 00 00 00 01 40", "51 Ошибка FNOperation: "},  // the second line
+        {"FF 0C 1E 00 00 00 65 04", "51 "},
+        {"FF 78", "51 Ошибка закрытия чека: "}};
+    const std::string package = sale(tea + line("Сахар", 1, "10"), 40, "OperationOnline=\"true\"");
+    for (const auto& [command, text] : cases) {
         const int before = device.executed("88");
-        const std::string refusal = std::string(command).substr(0, 5) + " 33";
-        if (occurrence == 1) {
-            device.answer(command, refusal, 1);
-        } else {
-            device.answer("FF 46 1E 00 00 00 01 60", refusal, 1);
-        }
+        device.answer(command, std::string(command).substr(0, 5) + " 33", 1);
         EXPECT_THAT(process(package, false, true), StartsWith(text)) << command;
         EXPECT_EQ(device.executed("88") - before, 1) << command;
         expectNothingOpen();
@@ -227,23 +219,28 @@ TEST_F(Receipts3, AreMadeOnceThoughTheStorageFallsSilent) {
 }
 
 TEST_F(Receipts3, StandWhateverComesAfterwards) {
-    std::atomic<bool> isClosed = false;
-    device.onPiece([&](const std::string& piece) {
-        if (piece.starts_with("R") && piece.find("FF 78 00") != piece.npos) {
-            isClosed = true;
-            isClosed.notify_all();
-        }
-    });
-    std::jthread vanishing([&] {
-        isClosed.wait(false);
-        device.fallSilent(true);
+    std::binary_semaphore puttingBack(0);
+    device.onPiece([&, isClosed = false](const std::string& piece) mutable {
+        isClosed = isClosed || piece.find("FF 78 00") != piece.npos;
+        if (isClosed && piece.find("2E 1E 00 00 00 01 0E") != piece.npos) puttingBack.release();
     });
     object.Params.Timeout = 100;
     object.ApplyDeviceParams();
-    const std::string answer = process(sale(tea, 20));
+    std::string answer;
+    {
+        const std::jthread vanishing([&] {
+            puttingBack.acquire();
+            device.fallSilent(true);
+        });
+        answer = process(sale(tea, 20));
+    }
     ASSERT_EQ(made().size(), 1u);
     EXPECT_THAT(answer, HasSubstr("CheckNumber=\"" + std::to_string(made()[0].number) + "\""));
     EXPECT_THAT(answer, HasSubstr("FiscalSign=\"" + std::to_string(made()[0].sign) + "\""));
+    device.onPiece(nullptr);
+    device.fallSilent(false);
+    PutBackFields(object);
+    expectNothingOpen();
 }
 
 TEST_F(Receipts3, CorrectByTheCommandOfFormat105) {
