@@ -44,6 +44,12 @@ bool TDriver1Cst11::PrintBarCode(const std::string& deviceID, const std::string&
                  [&](TDevice1C& device) { printing::PrintBarCode(device, BarcodeType, BarCode); });
 }
 
+// It has the settings of the device before it, not its receipt.
+void TDriver1Cst11::OpenDevice(TDevice1C& device) {
+    device.FIsOpenedCheck = device.FPayProgrammed = false;
+    device.Open2();
+}
+
 // The user's password and the buffering of lines are offered, and nothing depends on them.
 std::vector<SettingsPage1C> TDriver1Cst11::Settings() {
     SettingsGroup1C device = {

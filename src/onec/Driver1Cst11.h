@@ -19,7 +19,7 @@ class TDriver1Cst11 : public TSettingsDriver1C {
 
   private:
     std::vector<SettingsPage1C> Settings() override;
-    void OpenDevice(TDevice1C& device) override { device.Open2(); }
+    void OpenDevice(TDevice1C& device) override;
     TDeviceState& Values() override { return Selected() ? *Selected() : values_; }
 };
 

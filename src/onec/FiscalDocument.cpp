@@ -67,7 +67,6 @@ int FiscalDocument::settle(FunctionRef<int()> command, std::string_view prefix) 
         exists_ = Find();
     } catch (const std::exception& error) {
         device_.Logger().Error("The document is unsettled: {}", error.what());
-        unsettled_ = true;
         leaveUnsettled();
     }
     if (!exists_) RaiseError(code, prefix.empty() ? text : std::string(prefix) + ": " + text);
@@ -76,13 +75,13 @@ int FiscalDocument::settle(FunctionRef<int()> command, std::string_view prefix) 
 
 // The same call handed in again asks first.
 void FiscalDocument::leaveUnsettled() {
+    unsettled_ = true;
     remember(device_.FSerialNumber, [&](RegisterMemory& memory) {
         memory.document = UnsettledDocument{call_, *before_};
     });
 }
 
 void FiscalDocument::MakeOrCancel(FunctionRef<void()> steps) try { steps(); } catch (...) {
-    if (unsettled_) throw;
     try {
         device_.Do(&ITalvex49::FNCancelDocument);
     } catch (const std::exception& error) {

@@ -70,7 +70,7 @@ class FiscalDocument {
     // or it would keep the register from all other documents. The step's failure is raised.
     void MakeOrCancel(FunctionRef<void()> steps);
 
-    // The register cannot be reached, so nobody knows yet.
+    // The register or its storage cannot be reached, so nobody knows yet.
     bool IsUnsettled() const { return unsettled_; }
 
     // Whether the register has made it since `Make` began, for failures that are no lost answers.

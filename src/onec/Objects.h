@@ -90,8 +90,6 @@ class TVXTalvex1C11 final : public TObject1C<ITalvex1C11, TDriver1Cst11> {
 #include "VXTalvex1C11Members.inc"
 };
 
-// Of the later standards nothing is built yet but their members' names.
-
 class TVXTalvex1C17 final : public TObject1C<ITalvex1C17, TDriver1Cst17> {
   public:
     static const ObjectClass Class;

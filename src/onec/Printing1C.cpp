@@ -68,10 +68,13 @@ void PrintQRCode(TDevice1C& device, std::string_view BarCode) {
     std::this_thread::sleep_for(std::chrono::milliseconds(300));  // registers draw it meanwhile
 }
 
-// One model opens its shifts only by itself.
-bool OpensShifts(TDevice1C& device) {
-    constexpr int opensThemItself = 6;
-    return device.GetModelID() != opensThemItself;
+void BeginShift(TDevice1C& device) {
+    constexpr int modelThatBeginsItself = 6;
+    const TDevice1C::PortLock lock(device);
+    device.SetUserPassword();
+    if (device.GetModelID() == modelThatBeginsItself) return;
+    FiscalDocument report(device, {{fiscal::ShiftOpening}}, "OpenShift", "");
+    if (!report.Exists()) report.PrintAndWait(&ITalvex49::OpenSession);
 }
 
 }  // namespace
@@ -173,21 +176,12 @@ void PrintZReport(TDevice1C& device) {
 }
 
 void OpenSession(TDevice1C& device) {
-    if (device.IsElsewhere("OpenSession")) return;
-    const TDevice1C::PortLock lock(device);
-    device.SetUserPassword();
-    if (!OpensShifts(device)) return;
-    FiscalDocument report(device, {{fiscal::ShiftOpening}}, "OpenShift", "");
-    if (!report.Exists()) report.Make(&ITalvex49::OpenSession);
+    if (!device.IsElsewhere("OpenSession")) BeginShift(device);
 }
 
 void OpenShift(TDevice1C& device) {
     receipts::CheckReceiptClosed(device);
-    const TDevice1C::PortLock lock(device);
-    device.SetUserPassword();
-    if (!OpensShifts(device)) return;
-    FiscalDocument report(device, {{fiscal::ShiftOpening}}, "OpenShift", "");
-    if (!report.Exists()) report.PrintAndWait(&ITalvex49::OpenSession);
+    BeginShift(device);
 }
 
 void CheckPrintingStatus(TDevice1C& device) {

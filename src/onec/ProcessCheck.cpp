@@ -24,15 +24,18 @@ struct EndOfSession {
     ~EndOfSession() { device.FSessionRegOpened = false; }
 };
 
-// All sales as the register takes them: a position of the older standard may be two lines.
+// All sales as the register takes them: in whole kopecks, and a position of the older standard may
+// be two lines.
 void SplitLines(TPositions1C& receipt) {
     std::vector<TPosition1C> items;
     for (TPosition1C& position : receipt.Items) {
-        if (const auto* line = std::get_if<TFiscalString>(&position)) {
-            for (TFiscalString22& part : RegisterLines(*line)) items.emplace_back(std::move(part));
-        } else {
-            items.push_back(std::move(position));
+        if (const auto* older = std::get_if<TFiscalString>(&position)) {
+            for (TFiscalString22& line : RegisterLines(*older)) items.emplace_back(std::move(line));
+            continue;
         }
+        if (auto* line = std::get_if<TFiscalString22>(&position))
+            line->SumWithDiscount = WholeKopecks(line->SumWithDiscount);
+        items.push_back(std::move(position));
     }
     receipt.Items = std::move(items);
 }

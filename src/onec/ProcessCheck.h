@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "foundation/BinUtils.h"
+#include "foundation/Currency.h"
 #include "onec/Device1C.h"
 #include "onec/ReceiptXml.h"
 
@@ -46,18 +47,19 @@ void SendCustomer(TDevice1C& device, const Receipt& receipt, std::string_view fa
     }
 }
 
+inline double WholeKopecks(double sum) { return static_cast<double>(Round2(sum * 100)) / 100; }
+
 // Nothing when a text changes it, which then is a discount or a charge.
 template <class Line, class Text, class Positions>
 std::optional<Currency> TotalOf(const Positions& positions) {
-    constexpr int kopeck = 100;  // units of money
-    std::int64_t kopecks = 0;
+    Currency total;
     for (const auto& position : positions) {
         if (const auto* line = std::get_if<Line>(&position))
-            kopecks += Round2(line->SumWithDiscount * 100);
+            total.units += DoubleToCurrency(line->SumWithDiscount).units;
         const auto* text = std::get_if<Text>(&position);
         if (text && text->Text.starts_with('&')) return std::nullopt;
     }
-    return Currency{kopecks * kopeck};
+    return total;
 }
 
 }  // namespace talvex::receipts

@@ -38,7 +38,7 @@ void ReadNumbers(TDevice1C& device, int& CheckNumber, int& SessionNumber) {
     SessionNumber = device.Driver().get(&ITalvex49::Get_SessionNumber) + 1;
 }
 
-// A new receipt may be paid like the last one, of which nobody knew whether it was closed.
+// The next closing is not that of the last receipt, of which nobody may know whether it was closed.
 void ForgetUnsettled(const TDevice1C& device) {
     remember(device.FSerialNumber, [](RegisterMemory& memory) { memory.document.reset(); });
 }
@@ -226,10 +226,10 @@ void CloseCheck(TDevice1C& device, double Cash, double PayByCard, double PayByCr
     const TMainObject& driver = device.Driver();
     const TDevice1C::PortLock lock(device);
     device.SetUserPassword();
-    FiscalDocument receipt(
-        device, {{fiscal::Receipt, fiscal::StrictForm}, device.FIsReturnCheck ? 2 : 1},
-        "CloseCheck",
-        fmt::format("{} {} {} {} {}", Cash, PayByCard, PayByCredit, PayType4, DiscountOnCheck));
+    // Until the next receipt is opened, every closing is that of this one.
+    FiscalDocument receipt(device,
+                           {{fiscal::Receipt, fiscal::StrictForm}, device.FIsReturnCheck ? 2 : 1},
+                           "CloseCheck", "");
     if (!receipt.Exists()) {
         CheckPrinterRecOpened(device);
         driver.set(&ITalvex49::Set_Summ1, sums[0]);

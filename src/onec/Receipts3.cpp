@@ -187,6 +187,9 @@ bool MakeOldCorrection(TDevice1C& device, const Call& call, const TPositions1C3&
 
 std::string MakeAtRegister(TDevice1C& device, const Call& call) {
     TPositions1C3 receipt = ReadReceipt(device, call.CheckPackage, device.FFFDVersion);
+    for (TPosition1C3& position : receipt.Items)
+        if (auto* line = std::get_if<TFiscalString32>(&position))
+            line->SumWithDiscount = receipts::WholeKopecks(line->SumWithDiscount);
     bool isPrinted = false;
     MakeWithRestart(device, [&] {
         const TDevice1C::PortLock lock(device);

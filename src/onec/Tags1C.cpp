@@ -27,26 +27,19 @@ void send(TDevice1C& device, TagOf of, std::string_view prefix) {
               prefix);
 }
 
-void sendStructure(TDevice1C& device, TagOf of, std::string_view prefix) {
-    device.Do(
-        of == TagOf::Operation ? &ITalvex49::FNSendSTLVTagOperation : &ITalvex49::FNSendSTLVTag,
-        prefix);
-}
-
 template <class... Cases>
 struct Overloaded : Cases... {
     using Cases::operator()...;
 };
 
 bool hasContent(const Tag1C& tag) {
-    return std::visit(Overloaded{[](const std::string& text) { return !text.empty(); },
-                                 [](const Bytes& data) { return !data.empty(); },
-                                 [](const Tag1C::Members& members) {
-                                     return std::ranges::any_of(members, hasContent);
-                                 },
-                                 [](Tag1C::Date date) { return date.value != 0; },
-                                 [](const auto&) { return true; }},
-                      tag.value);
+    return std::visit(
+        Overloaded{
+            [](const std::string& text) { return !text.empty(); },
+            [](const Bytes& data) { return !data.empty(); },
+            [](const Tag1C::Members& members) { return std::ranges::any_of(members, hasContent); },
+            [](Tag1C::Date date) { return date.value != 0; }, [](const auto&) { return true; }},
+        tag.value);
 }
 
 void addMembers(TDevice1C& device, const Tag1C::Members& members);
@@ -78,7 +71,8 @@ void describe(TDevice1C& device, const Tag1C& tag) {
                               driver.set(&I::Set_TagValueDateTime, date.value);
                           },
                           [&](const Tag1C::Members& members) {
-                              BeginSTLV(device, tag.number);
+                              driver.set(&I::Set_TagNumber, tag.number);
+                              device.Do(&I::FNBeginSTLVTag);
                               addMembers(device, members);
                           }},
                tag.value);
@@ -103,10 +97,12 @@ void SendTags(TDevice1C& device, TagOf of, const Tag1C::Members& tags) {
         const std::string failure = tag.failure.empty()
                                         ? prefix(of, tag.number)
                                         : std::string(tag.failure) + std::to_string(tag.number);
-        if (std::holds_alternative<Tag1C::Members>(tag.value)) {
-            sendStructure(device, of, failure);
-        } else {
+        if (!std::holds_alternative<Tag1C::Members>(tag.value)) {
             send(device, of, failure);
+        } else if (of == TagOf::Operation) {
+            device.Do(&ITalvex49::FNSendSTLVTagOperation, failure);
+        } else {
+            device.Do(&ITalvex49::FNSendSTLVTag, failure);
         }
     }
 }
@@ -130,42 +126,19 @@ Tag1C AgentTag(int number, const std::string& sign) {
     return {number, static_cast<std::uint8_t>(1 << (*bit & 7))};
 }
 
+void SendStrTag(TDevice1C& device, int tag, std::string_view value) {
+    SendTags(device, TagOf::Document, {{tag, std::string(value)}});
+}
+
 void SendStrTag(TDevice1C& device, TagOf of, int tag, std::string_view value,
                 std::string_view prefix) {
     if (value.empty()) return;
-    prepare(device, tag, ttString);
-    device.Driver().set(&ITalvex49::Set_TagValueStr, value);
+    describe(device, {tag, std::string(value)});
     send(device, of, prefix);
 }
 
-void SendStrTag(TDevice1C& device, int tag, std::string_view value) {
-    SendStrTag(device, TagOf::Document, tag, value, prefix(TagOf::Document, tag));
-}
-
-void SendStrTagOperation(TDevice1C& device, int tag, std::string_view value) {
-    SendStrTag(device, TagOf::Operation, tag, value, prefix(TagOf::Operation, tag));
-}
-
 void SendByteTag(TDevice1C& device, TagOf of, int tag, int value) {
-    prepare(device, tag, ttByte);
-    device.Driver().set(&ITalvex49::Set_TagValueInt, value);
-    send(device, of, prefix(of, tag));
-}
-
-void BeginSTLV(TDevice1C& device, int tag) {
-    device.Driver().set(&ITalvex49::Set_TagNumber, tag);
-    device.Do(&ITalvex49::FNBeginSTLVTag);
-}
-
-void AddStrTag(TDevice1C& device, int tag, std::string_view value) {
-    if (value.empty()) return;
-    prepare(device, tag, ttString);
-    device.Driver().set(&ITalvex49::Set_TagValueStr, value);
-    device.Do(&ITalvex49::FNAddTag);
-}
-
-void SendSTLV(TDevice1C& device, TagOf of, int tag) {
-    sendStructure(device, of, prefix(of, tag));
+    SendTags(device, of, {{tag, static_cast<std::uint8_t>(value)}});
 }
 
 }  // namespace talvex

@@ -1,10 +1,9 @@
-// Tags that go with a document or with the line that was just registered. Empty texts are not sent.
+// Tags that go with a document or with the line that was just registered.
 #pragma once
 
 #include <cstdint>
 #include <string>
 #include <string_view>
-#include <utility>
 #include <variant>
 #include <vector>
 
@@ -17,19 +16,12 @@ namespace talvex {
 
 enum class TagOf { Document, Operation };
 
-void SendStrTag(TDevice1C& device, TagOf of, int tag, std::string_view value,
-                std::string_view prefix);  // of the error's text
-void SendStrTag(TDevice1C& device, int tag, std::string_view value);
-void SendStrTagOperation(TDevice1C& device, int tag, std::string_view value);
-
-void SendByteTag(TDevice1C& device, TagOf of, int tag, int value);
-
 // What a document or a line has to say besides its commands: a row for each tag, in the order in
 // which they go.
 //
-//     SendTags(device, TagOf::Operation, {{1230, line.Country},
-//                                         {1224, Tag1C::Members{{1171, line.Phone}, {1225,
-//                                         line.Name}}}});
+//     SendTags(device, TagOf::Operation,
+//              {{1230, line.Country},
+//               {1224, Tag1C::Members{{1171, vendor.Phone}, {1225, vendor.Name}}}});
 struct Tag1C {
     struct Date {
         DATE value;
@@ -52,9 +44,9 @@ Tag1C UserAttributeTag(const TUserAttribute& attribute);
 // Which kind of agent: 1C numbers them, the register has a bit for each.
 Tag1C AgentTag(int number, const std::string& sign);
 
-// A tag made of tags: begin, add, send.
-void BeginSTLV(TDevice1C& device, int tag);
-void AddStrTag(TDevice1C& device, int tag, std::string_view value);
-void SendSTLV(TDevice1C& device, TagOf of, int tag);
+void SendStrTag(TDevice1C& device, int tag, std::string_view value);  // of the document
+void SendStrTag(TDevice1C& device, TagOf of, int tag, std::string_view value,
+                std::string_view prefix);  // of the error's text
+void SendByteTag(TDevice1C& device, TagOf of, int tag, int value);
 
 }  // namespace talvex

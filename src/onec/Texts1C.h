@@ -14,8 +14,7 @@ inline constexpr std::string_view ElementNotWritten =
 inline constexpr std::string_view InvalidPassword = "Некорректное значение в свойстве \"%s\"";
 inline constexpr std::string_view ReceiptClosed = "Чек закрыт - операция невозможна";
 inline constexpr std::string_view ReceiptOpen = "Чек открыт - операция невозможна";
-inline constexpr std::string_view NonFiscalOpen =
-    "Открыт нефискальный чек - операция невозможна";
+inline constexpr std::string_view NonFiscalOpen = "Открыт нефискальный чек - операция невозможна";
 inline constexpr std::string_view NonFiscalDocument = "Нефискальный документ";
 inline constexpr std::string_view WrongTaxRate = "Неверная налоговая ставка";
 inline constexpr std::string_view ClosingFailed = "Ошибка закрытия чека";

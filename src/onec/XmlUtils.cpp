@@ -46,10 +46,11 @@ DATE LoadDateTime(pugi::xml_node element, const char* attribute, bool required) 
 double LoadDouble(pugi::xml_node element, const char* attribute, bool required) {
     if (!required && !*element.attribute(attribute).value()) return 0;
     const std::string text = LoadString(element, attribute);
+    constexpr double most = 9e14;  // that has a place in a sum
     double number = 0;
     const char* end = text.data() + text.size();
     if (text.empty() || std::from_chars(text.data(), end, number).ptr != end ||
-        !std::isfinite(number))
+        !(std::fabs(number) <= most))
         throw std::runtime_error(fmt::format("Wrong Double XML Value {}: {}", attribute, text));
     return number;
 }

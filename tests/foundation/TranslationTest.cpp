@@ -78,7 +78,9 @@ TEST(CatalogueDeathTest, GetResSpeaksTheChosenLanguage) {
     EXPECT_EXIT(
         {
             SetLanguage("EN");
-            const bool translated = GetRes("Нет связи") == "No connection";
+            bool translated = GetRes("Нет связи") == "No connection";
+            SetCustomTranslationLanguage("RU");  // as programs may wish later
+            translated = translated && GetRes("Нет связи") == "Нет связи";
             std::filesystem::remove_all(folder.path());
             _exit(translated ? 0 : 1);
         },

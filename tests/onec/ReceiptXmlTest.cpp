@@ -97,6 +97,7 @@ TEST(ReceiptXml, RefusesWhatCannotBeRight) {
     } cases[] = {
         {"\"15.75\"", "\"10,00\"", "Wrong Double XML Value SumWithDiscount: 10,00"},
         {"\"1.5\"", "\"\"", "Wrong Double XML Value Quantity: "},
+        {"\"1.5\"", "\"1e15\"", "Wrong Double XML Value Quantity: 1e15"},
         {"Cash=\"20\"", "Cash=\"2O\"", "Wrong Decimal XML Value Cash: 2O"},
         {" Credit=\"0\"", "", "No XML attribute Credit"},
         {"20/120", "7", "Invalid Tax Value: 7"},
