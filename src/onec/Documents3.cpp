@@ -109,7 +109,8 @@ TOutputParametersRec readState(TDevice1C& device, bool mayFail) {
     }
     if (questions.ask(&ITalvex49::FNGetStatus)) {
         state.CheckNumber = driver.get(&ITalvex49::Get_DocumentNumber);
-        if (!isASPD && questions.ask(&ITalvex49::FNFindDocument)) state.DateTime = timeOf(driver);
+        const bool canFind = state.CheckNumber != 0 && !isASPD;  // a new storage has none
+        if (canFind && questions.ask(&ITalvex49::FNFindDocument)) state.DateTime = timeOf(driver);
     }
     if (isASPD) {
         state.BacklogDocumentFirstDateTime = state.DateTime;

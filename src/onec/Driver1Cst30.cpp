@@ -71,6 +71,7 @@ Installation FindInstallation(const TLogger& logger) {
 TDriver1Cst30::TDriver1Cst30()
     : TSettingsDriver1C("TDriver1Cst30", Standard30, ReportActions),
       logFile_(devices_.Driver().get(&ITalvex49::Get_ComLogFile)) {
+    devices_.BPOVersion = 32;
     devices_.Driver().set(&ITalvex49::Set_LogOn, true);
 }
 

@@ -19,6 +19,7 @@ void Restart(TDevice1C& device) {
     device.RebootECR();
     // For a moment it may still answer before it goes away.
     const Patience patience(deviceWaits.connecting, deviceWaits.printingPause);
+    patience.again();
     for (bool isBack = false; !isBack;) try {
             logger.Debug("2F error handling - Waiting for connect");
             device.WaitForConnect();

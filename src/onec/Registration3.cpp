@@ -1,12 +1,11 @@
 #include "onec/Registration3.h"
 
-#include <fmt/format.h>
-
 #include <stdexcept>
 
 #include "foundation/DeviceValues.h"
 #include "foundation/PrinterModel.h"
 #include "foundation/Text.h"
+#include "onec/Cloud1C.h"
 #include "onec/Registration1C.h"
 #include "onec/Tags1C.h"
 #include "onec/TaxSystems.h"
@@ -21,7 +20,6 @@ using Rec = TTableParametersRec;
 
 constexpr int modelWithAgentTag = 16;  // in place of the table's field
 constexpr int allTaxSystems = 0x3F;
-constexpr int formatWithMarking = 4;  // the service's number for 1.2
 constexpr LONG newerFormat = 34;
 
 constexpr XmlField<Rec> always[] = {
@@ -114,14 +112,6 @@ int bitsOf(const Rec& rec, const ModeBit (&modes)[count]) {
     return bits;
 }
 
-std::string GetODTaxSystems(const TDeviceParams17& p) {
-    const bool systems[] = {p.ODTaxOSN,  p.ODTaxUSND, p.ODTaxUSNDMR,
-                            p.ODTaxENVD, p.ODTaxESN,  p.ODTaxPSN};
-    int bits = 0;
-    for (std::size_t i = 0; i < std::size(systems); ++i) bits |= systems[i] << i;
-    return GetTaxVariant(bits);
-}
-
 Rec ReadTableParameters(TDevice1C& device) {
     const TMainObject& driver = device.Driver();
     const registration::State state = registration::ReadState(device);
@@ -158,8 +148,8 @@ Rec ReadTableParametersOD(const TDeviceParams17& p) {
     rec.SaleAddress = p.ODSaleAddress;
     rec.SaleLocation = p.ODSaleLocation;
     rec.AutomaticNumber = p.ODAutomaticNumber;
-    rec.FFDVersionFN = rec.FFDVersionKKT = p.ODFFDVersion == formatWithMarking ? "1.2" : "1.0.5";
-    rec.TaxationSystems = GetODTaxSystems(p);
+    rec.FFDVersionFN = rec.FFDVersionKKT = receipts::GetODFFDVersion(p);
+    rec.TaxationSystems = receipts::GetODTaxSystems(p);
     rec.IsOffline = p.ODIsOffline;
     rec.IsEncrypted = p.ODIsEncrypted;
     rec.IsService = p.ODIsService;

@@ -53,13 +53,6 @@ void makeReport(TDevice1C& device, const Report& report, std::string_view InputP
     OutputParameters = OutputParametersToXML(LearnOutputParameters(device));
 }
 
-void CancelText(TDevice1C& device) try {
-    if (device.FIsOpenedCheck) device.CancelAnyCheck();
-} catch (const std::exception& error) {
-    device.Logger().Error("The text document cannot be cancelled: {}", error.what());
-    device.FIsOpenedCheck = false;
-}
-
 }  // namespace
 
 void CancelCheckIfOpened(TDevice1C& device) {
@@ -126,23 +119,16 @@ void CashInOutcome(TDevice1C& device, std::string_view InputParameters, double A
                        fmt::format("{} {}", Amount, InputParameters), PaperFor(device, input));
 }
 
-// One that fails on the way is cancelled: left open, it would keep cash and reports from the
-// register.
 void PrintTextDocument(TDevice1C& device, std::string_view DocumentPackage) {
     if (device.IsElsewhere("PrintTextDocument")) return;
     device.Logger().Debug("PrintTextDocument: {}", DocumentPackage);
     TPositions1C3 document;
     ReadFromXML(document, DocumentPackage, Package::Text);
     const TDevice1C::PortLock lock(device);
-    device.SetAdminPassword();
-    try {
-        receipts::OpenText(device, device.Params.EnableNonFiscalHeader);
+    const TDeviceParams17& params = device.Params;
+    receipts::MakeText(device, params.EnableNonFiscalHeader, params.EnableNonFiscalFooter, [&] {
         for (const TPosition1C3& line : document.Items) PrintTextOrBarcode(device, line);
-        receipts::CloseText(device, device.Params.EnableNonFiscalFooter);
-    } catch (...) {
-        CancelText(device);
-        throw;
-    }
+    });
 }
 
 void PrintTextOrBarcode(TDevice1C& device, const TPosition1C3& position) {

@@ -45,7 +45,7 @@ class Shop3 : public testing::Test {
             {"ProtocolType", "0"},
             {"IPAddress", "127.0.0.1"},
             {"TCPPort", std::to_string(to.port)},
-            {"Timeout", "2000"},
+            {"Timeout", "1000"},
             {"AdminPassword", std::to_string(password)},
             {"LogFileName", logFile.string()}};
         pugi::xml_document settings;
