@@ -68,11 +68,12 @@ TaxSums TaxSumsOf(const TPositions1C3& receipt) {
 void SetTimeZone(TDevice1C& device, int named) {
     constexpr int none = -255, from1C = -1, ofComputer = 0, modelWithOwnField = 152;
     const int setting = device.Params.TimeZone;
+    if (named == none) return;
     std::optional<int> zone;
     if (setting == from1C) zone = named;
     if (setting == ofComputer) zone = GetSystemTimeZone();
     if (setting >= westernmostZone && setting <= easternmostZone) zone = setting;
-    if (named == none || !zone) return;
+    if (!zone) return;
     const bool hasOwnField = device.GetModelID() == modelWithOwnField;
     const int table = hasOwnField ? table::Storage : table::Regional, field = hasOwnField ? 25 : 63;
     if (device.ReadTableInt(table, 1, field) != *zone) device.WriteTableInt(table, 1, field, *zone);

@@ -30,6 +30,7 @@ Tag1C::Members AgentTags(const TAgentData& agent) {
 }
 
 Tag1C::Members IndustryTags(const TIndustryAttribute& attribute) {
+    if (!attribute.Enabled) return {};  // a date alone says nothing
     return {{1262, attribute.IdentifierFOIV, notSent},
             {1263, attribute.DocumentDate, notSent},
             {1264, attribute.DocumentNumber, notSent},
@@ -138,7 +139,7 @@ void BindTags(TDevice1C& device, const TFiscalString32& line) {
     if (format == format105 || format == format11) SendGoodsCode(device, line);
     if (format == format12) {
         SendMarkingCodes(device, line);
-        if (line.IndustryAttribute.Enabled) send(IndustryTags(line.IndustryAttribute));
+        send(IndustryTags(line.IndustryAttribute));
     }
     send({{1230, line.CountryOfOfigin},
           {1231, line.CustomsDeclaration},

@@ -282,6 +282,11 @@ TEST_F(Receipts3, CorrectLineByLineSinceFormat11) {
 }
 
 TEST_F(Receipts3, AreCopiedByNumber) {
+    driver.set(&ITalvex49::Set_RegistryParamName, "DBPlugin\\EnabledDB");
+    driver.set(&ITalvex49::Set_RegistryParamType, 3);
+    driver.set(&ITalvex49::Set_RegistryParamValue, "true");
+    EXPECT_EQ(driver.run(&ITalvex49::WriteRegistryParam), 0);
+    object.Open3();
     const auto copy = [&](const std::string& number) {
         return failure([&] { PrintCheckCopy(object, number); });
     };
@@ -291,7 +296,10 @@ TEST_F(Receipts3, AreCopiedByNumber) {
     for (const char* wrong : {"12a", "", "-1", "4294967296"})
         EXPECT_EQ(copy(wrong), "Некорректный формат номера документа") << wrong;
     EXPECT_THAT(device.takeCommands(), IsEmpty());
-    EXPECT_NE(copy(number), "") << "nobody has kept copies";
+    till.clearTape();
+    EXPECT_EQ(copy(number), "");
+    EXPECT_THAT(till.tape(), HasSubstr("КАССОВЫЙ ЧЕК/ПРИХОД\nЧай"));
+    EXPECT_NE(copy("4294967295"), "");
 
     object.Params.UseRepeatDocument = true;
     till.clearTape();
