@@ -91,11 +91,12 @@ class Questions {
     bool mayFail_, isGone_ = false;
 };
 
-TOutputParametersRec readState(TDevice1C& device, bool mayFail) {
+TOutputParametersRec readState(TDevice1C& device, bool mayFail, int shiftState) {
     constexpr int cashInDrawer = 241;
     const TMainObject& driver = device.Driver();
     Questions questions(device, mayFail);
     TOutputParametersRec state;
+    state.ShiftState = shiftState;
     device.SetAdminPassword();
     bool isASPD = false;
     if (questions.ask(&ITalvex49::GetECRStatus)) {
@@ -158,8 +159,10 @@ std::string DocumentOutputParametersToXML(const TDocumentOutputParametersRec& do
     return parametersIn("DocumentOutputParameters", documentOutputParameters, document);
 }
 
-TOutputParametersRec ReadOutputParameters(TDevice1C& device) { return readState(device, true); }
-TOutputParametersRec LearnOutputParameters(TDevice1C& device) { return readState(device, false); }
+TOutputParametersRec ReadOutputParameters(TDevice1C& device) { return readState(device, true, 0); }
+TOutputParametersRec LearnOutputParameters(TDevice1C& device, int shiftState) {
+    return readState(device, false, shiftState);
+}
 
 TOutputParametersRec ReadOutputParametersOD() {
     const talvex::DateTime now = localNow().time;

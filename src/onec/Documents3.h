@@ -28,7 +28,7 @@ struct TOutputParametersRec {
     std::int32_t CheckNumber = 0;              // the last fiscal document
     std::int32_t ShiftClosingCheckNumber = 0;  // the shift's last receipt
     DATE DateTime = noTime;
-    std::int32_t ShiftState = 1;  // closed; 2 is open, 3 open for more than 24 hours
+    std::int32_t ShiftState = 0;  // closed (1), open (2), open for more than 24 hours (3)
     Currency CashBalance;
     std::int32_t BacklogDocumentsCounter = 0, BacklogDocumentFirstNumber = 0;
     DATE BacklogDocumentFirstDateTime = noTime;
@@ -38,8 +38,8 @@ struct TOutputParametersRec {
 std::string OutputParametersToXML(const TOutputParametersRec& state);
 TOutputParametersRec ReadOutputParameters(TDevice1C& device);
 // After a document was made, which no failure can change any more: what the register does not tell
-// stays 0.
-TOutputParametersRec LearnOutputParameters(TDevice1C& device);
+// stays 0, and the shift as the document has left it.
+TOutputParametersRec LearnOutputParameters(TDevice1C& device, int shiftState);
 TOutputParametersRec ReadOutputParametersOD();  // the cloud service has no shifts
 
 struct TDocumentOutputParametersRec {

@@ -27,9 +27,11 @@ bool answersElsewhere(TDevice1C& device, std::string_view operation,
     return true;
 }
 
+constexpr int unknown = 0, closed = 1, open = 2;
+
 struct Report {
     std::string_view name;
-    int type;
+    int type, shiftState;  // afterwards, as far as the report changes it
     FunctionRef<void(const TInputParametersRec&)> begin;
     HRESULT (ITalvex49::*make)(LONG*);
 };
@@ -50,7 +52,7 @@ void makeReport(TDevice1C& device, const Report& report, std::string_view InputP
             device.WaitForPrinting();
         });
     }
-    OutputParameters = OutputParametersToXML(LearnOutputParameters(device));
+    OutputParameters = OutputParametersToXML(LearnOutputParameters(device, report.shiftState));
 }
 
 }  // namespace
@@ -71,7 +73,7 @@ void OpenShift(TDevice1C& device, std::string_view InputParameters, std::string&
     const auto begin = [&](const TInputParametersRec&) {
         if (device.Params.CheckClock) CheckClock(device, localNow().time);
     };
-    makeReport(device, {"OpenShift", fiscal::ShiftOpening, begin, &ITalvex49::OpenSession},
+    makeReport(device, {"OpenShift", fiscal::ShiftOpening, open, begin, &ITalvex49::OpenSession},
                InputParameters, OutputParameters);
 }
 
@@ -82,7 +84,8 @@ void CloseShift(TDevice1C& device, std::string_view InputParameters,
         device.SetCashierVATIN(input.CashierVATIN);
     };
     makeReport(device,
-               {"CloseShiftFN32", fiscal::ShiftClosing, begin, &ITalvex49::PrintReportWithCleaning},
+               {"CloseShiftFN32", fiscal::ShiftClosing, closed, begin,
+                &ITalvex49::PrintReportWithCleaning},
                InputParameters, OutputParameters);
 }
 
@@ -90,7 +93,7 @@ void ReportCurrentStatusOfSettlements(TDevice1C& device, std::string_view InputP
                                       std::string& OutputParameters) {
     const auto begin = [](const TInputParametersRec&) {};
     makeReport(device,
-               {"ReportCurrentStatusOfSettlements32", fiscal::Settlements, begin,
+               {"ReportCurrentStatusOfSettlements32", fiscal::Settlements, unknown, begin,
                 &ITalvex49::FNBuildCalculationStateReport},
                InputParameters, OutputParameters);
 }

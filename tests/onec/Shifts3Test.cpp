@@ -126,6 +126,7 @@ TEST_F(Shifts3, AreDoneOnceWhateverHappensToTheAnswer) {
     const auto before = till.documents().size();
     device.misbehave("E0", emulator::Fault::Cut);
     OpenShift(object, input, state);
+    EXPECT_THAT(state, HasSubstr("ShiftState=\"2\""));
     device.answer("FF 39", "FF 39 33");  // nor does it tell everything afterwards
     device.misbehave("41", emulator::Fault::Cut);
     CloseShift(object, input, state);
@@ -240,6 +241,8 @@ TEST_F(Shifts3, KnowTheDocumentThatWasMade) {
     EXPECT_EQ(known.CheckNumber, found.CheckNumber);
     EXPECT_EQ(known.FiscalSign, found.FiscalSign);
     EXPECT_EQ(known.ShiftNumber, 0);
+    EXPECT_THAT(OutputParametersToXML(LearnOutputParameters(object, 2)),
+                HasSubstr("DateTime=\"1970-01-01T00:00:00\" ShiftState=\"2\" CashBalance=\"0\""));
 }
 
 }  // namespace
