@@ -3,6 +3,7 @@
 #include <mutex>
 
 #include "maintenance/firmware/FWUpdater.h"
+#include "maintenance/firmware/FirmwareUpdatePlugin.h"
 #include "plugins/Plugins.h"
 #include "plugins/receipt_copy/ReceiptCopies.h"
 #include "plugins/sbp/Sbp.h"
@@ -33,6 +34,7 @@ TVXTalvex::TVXTalvex()
       copies_(std::make_unique<TReceiptCopies>(driver_)) {
     logger_.Debug("Initialize");
     driver_.SetFirmwareUpdate(std::make_unique<TFWUpdater>());
+    driver_.Plugins().Add(std::make_unique<TFirmwareUpdatePlugin>(driver_));
     driver_.LoadParams();
     bridge_.emplace(driver_);
 }
@@ -56,6 +58,7 @@ void TVXTalvex::alone(FunctionRef<void()> work) {
     const std::lock_guard guard(driver_.CallLock());
     const Busy busy(driver_);
     work();
+    driver_.Plugins().CallEnded();
 }
 
 }  // namespace talvex

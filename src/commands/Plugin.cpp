@@ -23,6 +23,11 @@ void TDriverPlugins::AfterCommand(std::uint16_t command) {
         if (plugin->HandlesAfter(command)) call([&] { plugin->AfterCommand(command); });
 }
 
+void TDriverPlugins::CallEnded() {
+    for (const auto& plugin : plugins_)
+        if (plugin->HandlesCallEnd()) call([&] { plugin->CallEnded(); });
+}
+
 void TDriverPlugins::Connect() {
     Logger().Write(LogLevel::Debug, "Plugins Connect");
     for (const auto& plugin : plugins_) call([&] { plugin->Connect(); });

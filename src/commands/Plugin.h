@@ -28,6 +28,9 @@ class IDriverPlugin {
 
     virtual void BeforeCommand(std::uint16_t /*command*/) {}  // an exception stops the command
     virtual void AfterCommand(std::uint16_t /*command*/) {}   // whatever its result
+    // The host's call is over, with all its commands. Asked first, as before a command.
+    virtual bool HandlesCallEnd() const { return false; }
+    virtual void CallEnded() {}
     virtual void Connect() {}
     virtual void Disconnect() {}  // for a firmware update
 
@@ -54,6 +57,7 @@ class TDriverPlugins {
 
     // These never fail: what one plug-in throws is logged, and the next is called.
     void AfterCommand(std::uint16_t command);
+    void CallEnded();
     void Connect();
     void Disconnect();
     void SaveParams();

@@ -20,6 +20,8 @@ std::string_view nameOf(StoredKey key) {
             return "SettingsPassword";
         case StoredKey::AuthorizationFile:
             return "AuthorizationFile";
+        case StoredKey::UpdateServiceKey:
+            return "UpdateServiceKey";
         case StoredKey::UpdateServiceVector:
             return "UpdateServiceVector";
         case StoredKey::RoutineKey:

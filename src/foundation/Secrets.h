@@ -19,6 +19,7 @@ enum class StoredKey {
     SettingsPassword,
     AuthorizationFile,
     // Those of peers, which have to be entered.
+    UpdateServiceKey,
     UpdateServiceVector,
     RoutineKey,
     RoutineVector,

@@ -11,24 +11,27 @@ namespace talvex {
 
 namespace {
 
-// What the register has open then is no receipt that anybody will go on with.
-void Restart(TDevice1C& device) {
+// After a restart, and once more when the register goes away only now: it may answer for a moment
+// before it does. What it has open then is no receipt that anybody will go on with.
+void RepeatAfterRestart(TDevice1C& device, FunctionRef<void()> steps) {
     const TLogger& logger = device.Logger();
     device.FIsOpenedCheck = false;
     logger.Debug("2F error handling");
     device.RebootECR();
-    // For a moment it may still answer before it goes away.
     const Patience patience(deviceWaits.connecting, deviceWaits.printingPause);
-    patience.again();
-    for (bool isBack = false; !isBack;) try {
+    for (;;) try {
             logger.Debug("2F error handling - Waiting for connect");
             device.WaitForConnect();
             logger.Debug("2F error handling - Checking state");
             device.CheckStatus();
             device.CancelReceipt();
-            isBack = true;
+            PutBackFields(device);  // or the next attempt would take them for the register's own
+            logger.Debug("2F error handling - repeat receipt");
+            return steps();
         } catch (const EDriverError& error) {
-            if (error.ErrorCode() > result::Success || !patience.again()) throw;
+            const int code = error.ErrorCode();
+            const bool isGone = code == result::NoConnection || code == result::PortUnavailable;
+            if (!isGone || !patience.again()) throw;
         }
 }
 
@@ -94,7 +97,10 @@ void FiscalDocument::MakeOrCancel(FunctionRef<void()> steps) try { steps(); } ca
 bool FiscalDocument::Find() {
     if (!before_) return false;
     const auto last = lastNumber();
-    if (!last) throw std::runtime_error("the register does not tell its last document");
+    const TMainObject& driver = device_.Driver();
+    if (!last)
+        RaiseError(driver.get(&ITalvex49::Get_ResultCode),
+                   driver.get(&ITalvex49::Get_ResultCodeDescription));
     if (expected_.types.empty()) return *last != *before_;
     for (std::uint32_t number = *last; number > *before_; --number)
         if (isExpected(number)) return true;
@@ -131,10 +137,7 @@ void MakeWithRestart(TDevice1C& device, FunctionRef<void()> steps) {
     } catch (const EDriverError& error) {
         if (error.ErrorCode() != refusal::StorageSilent) throw;
     }
-    Restart(device);
-    PutBackFields(device);  // or the second attempt would take them for the register's own
-    device.Logger().Debug("2F error handling - repeat receipt");
-    steps();
+    RepeatAfterRestart(device, steps);
 }
 
 bool LearnAfterwards(TDevice1C& device, FunctionRef<int()> question) {

@@ -10,6 +10,7 @@
 #include <memory>
 #include <optional>
 #include <span>
+#include <stop_token>
 #include <string>
 
 #include "platform/Bytes.h"
@@ -80,5 +81,8 @@ enum class AddressFamily { Any, IPv4, IPv6 };
 
 Descriptor connectTcp(const std::string& host, int port, AddressFamily family,
                       ByteStream::Time timeout);
+// A stop ends the wait at once, also that for the address of a name. It is a std::system_error.
+Descriptor connectTcp(const std::string& host, int port, AddressFamily family,
+                      ByteStream::Time timeout, std::stop_token stop);
 
 }  // namespace talvex

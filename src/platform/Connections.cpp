@@ -4,8 +4,12 @@
 #include <sys/socket.h>
 
 #include <cerrno>
+#include <condition_variable>
+#include <exception>
 #include <memory>
+#include <mutex>
 #include <system_error>
+#include <thread>
 
 #include "platform/ByteStream.h"
 #include "platform/NetworkAdapters.h"
@@ -83,6 +87,38 @@ Descriptor connectTcp(const std::string& host, int port, AddressFamily family,
             // It may lie behind the next adapter.
         }
     return connectToAddress(addresses.empty() ? host : addresses.back(), port, family, timeout);
+}
+
+Descriptor connectTcp(const std::string& host, int port, AddressFamily family,
+                      ByteStream::Time timeout, std::stop_token stop) {
+    struct Attempt {
+        std::mutex mutex;
+        std::condition_variable_any changed;
+        bool isOver = false;
+        Descriptor connection;
+        std::exception_ptr failure;
+    };
+    const auto attempt = std::make_shared<Attempt>();
+    // The system's search for a name cannot be stopped. It ends by itself, and nobody waits for it.
+    std::thread([=] {
+        Descriptor connection;
+        std::exception_ptr failure;
+        try {
+            connection = connectTcp(host, port, family, timeout);
+        } catch (...) {
+            failure = std::current_exception();
+        }
+        const std::lock_guard guard(attempt->mutex);
+        attempt->connection = std::move(connection);
+        attempt->failure = std::move(failure);
+        attempt->isOver = true;
+        attempt->changed.notify_all();
+    }).detach();
+
+    std::unique_lock guard(attempt->mutex);
+    if (!attempt->changed.wait(guard, stop, [&] { return attempt->isOver; })) fail(ECANCELED, host);
+    if (attempt->failure) std::rethrow_exception(std::move(attempt->failure));
+    return std::move(attempt->connection);
 }
 
 }  // namespace talvex

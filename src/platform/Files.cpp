@@ -144,6 +144,21 @@ void replaceFile(const Path& file, ByteView data, Access access) {
     removeUnfinished(file);
 }
 
+IncomingFile::IncomingFile(const Path& file)
+    : file_(file),
+      descriptor_(
+          open(unfinished().c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_NOFOLLOW | O_CLOEXEC, 0600)) {
+    if (!descriptor_) fail(unfinished());
+}
+
+void IncomingFile::append(ByteView data) { writeAll(descriptor_.get(), data, unfinished()); }
+
+void IncomingFile::keep() {
+    if (fsync(descriptor_.get()) < 0) fail(unfinished());
+    if (rename(unfinished().c_str(), file_.c_str()) < 0) fail(file_);
+    flushFolder(file_.parent_path());
+}
+
 bool isWritable(const Path& folder) { return access(folder.c_str(), W_OK | X_OK) == 0; }
 
 void createFolder(const Path& folder, Access access) {

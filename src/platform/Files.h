@@ -8,6 +8,7 @@
 #include <string_view>
 
 #include "platform/Bytes.h"
+#include "platform/Descriptor.h"
 
 namespace talvex {
 
@@ -29,6 +30,22 @@ inline ByteView bytesOf(std::string_view text) {
 inline std::string_view charactersOf(ByteView bytes) {
     return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
 }
+
+// A file that comes piece by piece and gets its name when it is whole. Until then it has ".tmp"
+// behind it, and what is left of a broken one stays until the next try. One at a time for each
+// name.
+class IncomingFile {
+  public:
+    explicit IncomingFile(const Path& file);
+
+    Path unfinished() const { return file_.string() + ".tmp"; }
+    void append(ByteView data);
+    void keep();
+
+  private:
+    Path file_;
+    Descriptor descriptor_;
+};
 
 bool isWritable(const Path& folder);
 void createFolder(const Path& folder, Access access);  // with those above it; it may be there

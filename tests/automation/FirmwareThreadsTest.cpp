@@ -2,6 +2,7 @@
 // the search for a register on other ports.
 
 #include "automation/Host.h"
+#include "emulator/HttpsServer.h"
 #include "maintenance/firmware/UpdateFixture.h"
 
 using namespace talvex;
@@ -75,6 +76,50 @@ TEST_F(FirmwareHostThreads, MayLeaveAtAnyTime) {
     driver = {};
     EXPECT_EQ(memory.image(), newFirmware);
     EXPECT_EQ(till.setting(4, 1, 1), "Чай у дома");
+}
+
+// The shop has only said that it wants this, and where from.
+TEST_F(FirmwareHostThreads, ComesByItselfInTheEvening) {
+    till.set(4, 1, 1, "Чай у дома");
+    till.set(23, 1, 11, "1234");  // keys
+    memory.whenNew([&] {
+        till.set(4, 1, 1, "");
+        till.setFirmwareDate("0E 03 17");
+    });
+    std::string url;
+    emulator::HttpsServer server({}, [&](const emulator::HttpRequest& request) -> std::string {
+        if (request.target == "/new") return "200 OK\n\n" + std::string(3000, '\1');
+        if (request.body != R"({"build_date": "01.02.2023"})")
+            return "200 OK\n\n{\"update_available\": false}";
+        return "200 OK\n\n{\"update_available\": true, \"description\": \"\", \"version\": 71, "
+               "\"critical\": false, \"url_old_frs\": \"\", \"url\": \"" +
+               url + "new\"}";
+    });
+    url = server.url();
+    driver->Set_FWUpdateServerURL(String(url).get());
+    driver->Set_FWUpdatePollInterval(1);
+    driver->Set_FWUpdateEnabled(VARIANT_TRUE);
+    EXPECT_EQ(text(&ITalvex49::Get_FWUpdateServerURL), url);
+    EXPECT_EQ(number(&ITalvex49::Get_FWUpdatePollInterval), 1);
+
+    const auto sell = [&] {
+        driver->Set_Quantity(1);
+        driver->Set_Price({10'000});
+        driver->Set_Summ1({10'000});
+        EXPECT_EQ(call(&ITalvex::Sale), 0) << resultText();
+        EXPECT_EQ(call(&ITalvex::CloseCheck), 0) << resultText();
+    };
+    const auto isUpdating = [&] { return number(&ITalvex48::Get_UpdateFirmwareStatus) == 1; };
+    // The first day may be over before the file has come.
+    for (int day = 0; !isUpdating() && day < 100; ++day) {
+        sell();
+        EXPECT_EQ(call(&ITalvex::PrintReportWithCleaning), 0) << resultText();
+    }
+    while (isUpdating()) std::this_thread::sleep_for(5ms);
+    EXPECT_EQ(text(&ITalvex49::Get_UpdateFirmwareStatusMessage), "Обновление прошло успешно");
+    EXPECT_EQ(memory.image(), Bytes(3000, 1));
+    EXPECT_EQ(till.setting(4, 1, 1), "Чай у дома");
+    sell();
 }
 
 }  // namespace

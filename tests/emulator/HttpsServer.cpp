@@ -1,5 +1,6 @@
 #include "emulator/HttpsServer.h"
 
+#include <openssl/bio.h>
 #include <openssl/ssl.h>
 #include <signal.h>
 #include <sys/socket.h>
@@ -19,14 +20,14 @@ void require(bool done, const char* what) {
 }
 
 // False at the end of the connection.
-bool readSome(SSL* session, std::string& text) {
+bool readSome(BIO* session, std::string& text) {
     char data[16384];
-    const int count = SSL_read(session, data, sizeof data);
+    const int count = BIO_read(session, data, sizeof data);
     if (count > 0) text.append(data, count);
     return count > 0;
 }
 
-bool readRequest(SSL* session, HttpRequest& request) {
+bool readRequest(BIO* session, HttpRequest& request) {
     std::string text;
     std::size_t end;
     while ((end = text.find("\r\n\r\n")) == text.npos)
@@ -50,8 +51,13 @@ bool readRequest(SSL* session, HttpRequest& request) {
 
 HttpsServer::HttpsServer(const Identity& identity, Service service)
     : service_(std::move(service)),
-      context_(SSL_CTX_new(TLS_server_method())),
+      context_(identity.certificate.empty() ? nullptr : SSL_CTX_new(TLS_server_method())),
       listener_(listenLocally(port_)) {
+    if (context_) identify(identity);
+    acceptor_ = std::jthread([this] { accept(); });
+}
+
+void HttpsServer::identify(const Identity& identity) {
     require(SSL_CTX_use_certificate_file(context_, identity.certificate.c_str(), SSL_FILETYPE_PEM),
             "no certificate");
     require(SSL_CTX_use_PrivateKey_file(context_, identity.key.c_str(), SSL_FILETYPE_PEM),
@@ -61,7 +67,6 @@ HttpsServer::HttpsServer(const Identity& identity, Service service)
                 "no authority");
         SSL_CTX_set_verify(context_, SSL_VERIFY_PEER | SSL_VERIFY_FAIL_IF_NO_PEER_CERT, nullptr);
     }
-    acceptor_ = std::jthread([this] { accept(); });
 }
 
 HttpsServer::~HttpsServer() {
@@ -88,15 +93,14 @@ void HttpsServer::accept() {
         if (client < 0) return;
         const timeval longestSilence = {5, 0};
         setsockopt(client, SOL_SOCKET, SO_RCVTIMEO, &longestSilence, sizeof longestSilence);
-        SSL* session = SSL_new(context_);
-        SSL_set_fd(session, client);
-        if (SSL_accept(session) == 1) talk(session);
-        SSL_free(session);
-        close(client);
+        BIO* session = BIO_new_socket(client, BIO_CLOSE);
+        if (context_) session = BIO_push(BIO_new_ssl(context_, 0), session);
+        if (BIO_do_handshake(session) == 1 || !context_) talk(session);
+        BIO_free_all(session);
     }
 }
 
-void HttpsServer::talk(SSL* session) {
+void HttpsServer::talk(BIO* session) {
     HttpRequest request;
     if (!readRequest(session, request)) return;
     {
@@ -105,13 +109,17 @@ void HttpsServer::talk(SSL* session) {
     }
     const std::string answer = service_(request);
     if (answer.empty()) return;
+    if (answer.starts_with("HTTP/")) {
+        BIO_write(session, answer.data(), static_cast<int>(answer.size()));
+        return;
+    }
     const std::size_t end = std::min(answer.find("\n\n"), answer.size());
     const std::string body = answer.substr(std::min(end + 2, answer.size()));
     const std::string text = "HTTP/1.1 " + answer.substr(0, end) +
                              "\nContent-Length: " + std::to_string(body.size()) +
                              "\nConnection: close\n\n" + body;
-    SSL_write(session, text.data(), static_cast<int>(text.size()));
-    SSL_shutdown(session);
+    BIO_write(session, text.data(), static_cast<int>(text.size()));
+    if (context_) BIO_ssl_shutdown(session);
 }
 
 }  // namespace emulator

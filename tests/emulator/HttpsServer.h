@@ -22,10 +22,11 @@ struct HttpRequest {
 class HttpsServer {
   public:
     // Gives a status, perhaps headers, and behind an empty line the body: "200 OK\n\n{}". Nothing:
-    // the server hangs up.
+    // the server hangs up. What begins with "HTTP/" is sent as it stands, with all its faults.
     using Service = std::function<std::string(const HttpRequest& request)>;
 
-    // PEM files. Only clients with a certificate of that authority get in, unless it is "".
+    // PEM files; without a certificate the server speaks plain HTTP. Only clients with a
+    // certificate of that authority get in, unless it is "".
     struct Identity {
         std::string certificate, key, clientAuthority;
     };
@@ -33,12 +34,16 @@ class HttpsServer {
     HttpsServer(const Identity& identity, Service service);
     ~HttpsServer();
 
-    std::string url() const { return "https://127.0.0.1:" + std::to_string(port_) + "/"; }
+    std::string url() const {
+        return (context_ ? "https://127.0.0.1:" : "http://127.0.0.1:") + std::to_string(port_) +
+               "/";
+    }
     std::vector<HttpRequest> requests() const;  // as they came
 
   private:
+    void identify(const Identity& identity);
     void accept();
-    void talk(SSL* session);
+    void talk(BIO* session);
 
     Service service_;
     SSL_CTX* context_;

@@ -1,6 +1,8 @@
 // A shop's 1C hands over whole documents by standards 1.7 and 2.2.
 
+#include <atomic>
 #include <regex>
+#include <thread>
 
 #include "emulator/till/Till.h"
 #include "foundation/Text.h"
@@ -255,13 +257,15 @@ TEST_F(Standard17, SellsOnceThoughTheStorageFallsSilent) {
     deviceWaits.connecting = std::chrono::seconds(10);
     openShift();
     for (const auto& [name, isMade, staysOpen] : cases) {
-        device.restartInto([this, keeps = staysOpen](emulator::Line& line) {
+        std::atomic<bool> isBack = false;
+        device.restartInto([this, keeps = staysOpen, &isBack](emulator::Line& line) {
             if (!keeps) till.loseReceipt();
             std::this_thread::sleep_for(std::chrono::milliseconds(15));
             device.fallSilent(true);
             line.cut();
             std::this_thread::sleep_for(std::chrono::milliseconds(100));
             device.fallSilent(false);
+            isBack = true;
         });
         if (isMade) {
             device.answerAfterwards("FF 45", "FF 45 2F");
@@ -273,6 +277,7 @@ TEST_F(Standard17, SellsOnceThoughTheStorageFallsSilent) {
         EXPECT_THAT(object.out,
                     ElementsAre(last(), "1", std::to_string(till.documents().back().sign), ""));
         EXPECT_EQ(count(Form::Receipt), before + 1) << name;
+        while (!isBack) std::this_thread::yield();  // where it took its time
         EXPECT_EQ(run("НапечататьОтчетБезГашения"), "") << name;
     }
     EXPECT_EQ(device.executed("FE F3"), 3);

@@ -92,4 +92,69 @@ TEST_F(Https, EndsEveryWait) {
     silent = false;
 }
 
+TEST_F(Https, RedirectsNeverLeadIntoTheOpen) {
+    emulator::HttpsServer plain({}, [&](const emulator::HttpRequest& request) {
+        return request.target == "/secure" ? "302 Found\nLocation: " + server.url() + "\n\n"
+                                           : "200 OK\n\nin the open";
+    });
+    client.mostRedirects = 3;
+    client.allowsPlainToPrivateNetwork = true;
+    EXPECT_EQ(client.get(plain.url(), {}).body, "in the open");
+    answer = "200 OK\n\nin secret";
+    EXPECT_EQ(client.post(plain.url() + "secure", {}, "question").body, "in secret");
+    EXPECT_EQ(server.requests().back().body, "question");
+
+    for (const std::string& target :
+         {plain.url(), certificates.file("server.pem").insert(0, "file://")}) {
+        answer = "302 Found\nLocation: " + target + "\n\n";
+        EXPECT_FALSE(connectedBeforeFailure()) << target;
+        EXPECT_THAT(reason, testing::HasSubstr("not supported"));
+    }
+    answer = "302 Found\nLocation: " + server.url() + "\n\n";
+    EXPECT_EQ(client.get(server.url(), {}).status, 302) << "and not for ever";
+}
+
+TEST_F(Https, PlainHttpStaysInThePrivateNetwork) {
+    client.allowsPlainToPrivateNetwork = true;
+    client.connectLimit = client.answerLimit = 50ms;
+    constexpr std::pair<const char*, bool> hosts[] = {
+        {"8.8.8.8", false},          {"172.32.0.1", false},         {"[2001:db8::1]", false},
+        {"[::ffff:8.8.8.8]", false}, {"100.64.0.1", false},         {"127.0.0.1:1", true},
+        {"[::1]:1", true},           {"[::ffff:127.0.0.1]:1", true}};
+    for (const auto& [host, isPrivate] : hosts) {
+        try {
+            client.get(std::string("http://") + host, {});
+            ADD_FAILURE() << host;
+        } catch (const HttpError& error) {
+            EXPECT_EQ(std::string(error.what()).find("private network") == std::string::npos,
+                      isPrivate)
+                << host << ": " << error.what();
+        }
+    }
+}
+
+TEST_F(Https, StopsAtOnceWhileAServerIsSilent) {
+    silent = true;
+    std::stop_source stop;
+    std::chrono::steady_clock::time_point stopped;
+    {
+        const std::jthread stopping([&] {
+            while (server.requests().empty()) std::this_thread::sleep_for(1ms);
+            std::this_thread::sleep_for(50ms);
+            stopped = std::chrono::steady_clock::now();
+            stop.request_stop();
+        });
+        connectedBeforeFailure(stop.get_token());
+    }
+    EXPECT_LT(std::chrono::steady_clock::now() - stopped, 500ms);
+    silent = false;
+    answer = "200 OK\n\n";
+    client.get(server.url(), {});
+    silent = true;
+    client.silenceLimit = 1s;
+    connectedBeforeFailure();
+    EXPECT_THAT(reason, testing::HasSubstr("too slow"));
+    silent = false;
+}
+
 }  // namespace

@@ -2,10 +2,29 @@
 
 #include "commands/FiscalPrinter.h"
 #include "commands/Kept.h"
+#include "commands/firmware/FirmwareUpdateParams.h"
 #include "foundation/DriverError.h"
 #include "foundation/Texts.h"
 
 namespace talvex::firmware {
+
+namespace {
+
+TFirmwareUpdateParams stored() {
+    TFirmwareUpdateParams params;
+    params.Load();
+    return params;
+}
+
+// Hosts that set the same with every start disturb nobody.
+template <class Value>
+void store(TFiscalPrinter& p, Value TFirmwareUpdateParams::*field, const Value& value) {
+    if (stored().*field == value) return;
+    TFirmwareUpdateParams::Change([&](TFirmwareUpdateParams& params) { params.*field = value; });
+    p.Plugins().SaveParams();
+}
+
+}  // namespace
 
 int UpdateFirmware(TFiscalPrinter& p) {
     p.ClearResult();
@@ -40,6 +59,19 @@ int GetUpdateFirmwareStatus(TFiscalPrinter& p) {
 std::string GetUpdateFirmwareStatusMessage(TFiscalPrinter& p) {
     const IFirmwareUpdate* update = p.FirmwareUpdate();
     return update ? update->StatusMessage() : "";
+}
+
+bool GetFWUpdateEnabled(TFiscalPrinter&) { return stored().Enabled; }
+void SetFWUpdateEnabled(TFiscalPrinter& p, bool value) {
+    store(p, &TFirmwareUpdateParams::Enabled, value);
+}
+std::string GetFWUpdateServerURL(TFiscalPrinter&) { return stored().ServerUrl; }
+void SetFWUpdateServerURL(TFiscalPrinter& p, const std::string& value) {
+    store(p, &TFirmwareUpdateParams::ServerUrl, value);
+}
+std::int32_t GetFWUpdatePollInterval(TFiscalPrinter&) { return stored().PollInterval; }
+void SetFWUpdatePollInterval(TFiscalPrinter& p, std::int32_t value) {
+    store(p, &TFirmwareUpdateParams::PollInterval, value);
 }
 
 int SetDFUMode(TFiscalPrinter& p) { return p.Send(p.Cmd(0xFEED).Number(0, 4)); }

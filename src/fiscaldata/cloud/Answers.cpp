@@ -66,6 +66,13 @@ std::int32_t GetValue(const json& object, const char* name) {
 }
 
 template <>
+bool GetValue(const json& object, const char* name) {
+    const json& value = find(object, name);
+    if (!value.is_boolean()) refuse(name);
+    return value.get<bool>();
+}
+
+template <>
 json GetValue(const json& object, const char* name) {
     const json& value = find(object, name);
     if (!value.is_object()) refuse(name);

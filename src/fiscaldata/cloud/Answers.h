@@ -1,4 +1,5 @@
-// Reads what the cloud fiscal service answers. Failures are EDriverError.
+// Reads what the cloud fiscal service answers; other services' answers are read in the same way.
+// Failures are EDriverError.
 #pragma once
 
 #include <cstdint>
@@ -35,13 +36,15 @@ nlohmann::json ParseAnswer(const std::string& body);  // an object
 enum class TODGeneration { First, Second };
 TODDocStatus ParseDocStatus(const std::string& body, TODGeneration generation);
 
-// A member that must be there: std::string (also of a number), std::int32_t or an object.
+// A member that must be there: std::string (also of a number), std::int32_t, bool or an object.
 template <class Value>
 Value GetValue(const nlohmann::json& object, const char* name);
 template <>
 std::string GetValue(const nlohmann::json& object, const char* name);
 template <>
 std::int32_t GetValue(const nlohmann::json& object, const char* name);
+template <>
+bool GetValue(const nlohmann::json& object, const char* name);
 template <>
 nlohmann::json GetValue(const nlohmann::json& object, const char* name);
 

@@ -3,9 +3,9 @@
 #include <utility>
 
 #include "commands/documents/Documents.h"
+#include "foundation/PluginSettings.h"
 #include "foundation/Text.h"
 #include "plugins/Acts.h"
-#include "plugins/PluginSettings.h"
 #include "plugins/Questions.h"
 
 namespace talvex {

@@ -7,8 +7,8 @@
 
 #include "commands/FiscalPrinter.h"
 #include "foundation/DeviceValues.h"
+#include "foundation/PluginSettings.h"
 #include "plugins/Acts.h"
-#include "plugins/PluginSettings.h"
 #include "plugins/PrintLines.h"
 #include "plugins/pinpad/PinpadOrvik.h"
 

@@ -1,7 +1,7 @@
 #include "plugins/receipt_copy/CopyParams.h"
 
+#include "foundation/PluginSettings.h"
 #include "foundation/StorageRoot.h"
-#include "plugins/PluginSettings.h"
 
 namespace talvex {
 

@@ -32,13 +32,6 @@ std::string loggedText(nlohmann::ordered_json request) {
     return textOf(request);
 }
 
-// "Not Found" of "HTTP/1.1 404 Not Found"
-std::string_view statusText(std::string_view statusLine) {
-    for (int word = 0; word < 2; ++word)
-        statusLine.remove_prefix(std::min(statusLine.find(' '), statusLine.size() - 1) + 1);
-    return statusLine;
-}
-
 }  // namespace
 
 std::string CreateGUID() {
@@ -90,12 +83,7 @@ template <class Value>
 std::optional<Value> optionalValue(const TBrisvanClient::Answer& answer, const char* name) {
     const auto member = answer.find(name);
     if (member == answer.end() || member->is_null()) return std::nullopt;
-    if constexpr (std::is_same_v<Value, bool>) {
-        if (member->is_boolean()) return member->get<bool>();
-        RaiseError(result::OtherFailure, fmt::format("Json parse error: wrong value of {}", name));
-    } else {
-        return GetValue<Value>(answer, name);
-    }
+    return GetValue<Value>(answer, name);
 }
 template std::optional<bool> optionalValue(const TBrisvanClient::Answer&, const char*);
 template std::optional<std::int32_t> optionalValue(const TBrisvanClient::Answer&, const char*);
@@ -119,12 +107,12 @@ TBrisvanClient::Answer TBrisvanClient::post(std::string_view name, const Request
         url, {"Content-Type: application/json", "User-Agent: KELMOR CLIENT/1.0"}, textOf(request));
     const std::string shown = withoutSecrets(answer.body);
     logger.Debug("Resp status code: {}", answer.status);
-    logger.Debug("Resp status text: {}", statusText(answer.statusLine));
+    logger.Debug("Resp status text: {}", answer.statusText());
     logger.Debug("Resp JSON: {}", shown);
     if (answer.status == 401) token_.clear();  // it has expired, and the next call gets another
     if (answer.status != 200)
         RaiseError(result::OtherFailure, fmt::format("{} error:{}, {}; {}", name, answer.status,
-                                                     statusText(answer.statusLine), shown));
+                                                     answer.statusText(), shown));
 
     Answer parsed = ParseAnswer(answer.body);
     if (const std::int32_t code = optionalValue<std::int32_t>(parsed, "errorCode").value_or(0)) {

@@ -32,7 +32,8 @@ struct Marking {
 struct State {
     std::string version = "10";  // of the firmware, two letters
     int build = 550;
-    int operatorNumber = 0;  // who gave the command that is being carried out
+    std::string built = "01 02 17";  // on this day, in hexadecimal
+    int operatorNumber = 0;          // who gave the command that is being carried out
     Clock clock = std::chrono::sys_days(std::chrono::year(2026) / 12 / 25) + std::chrono::hours(12);
     std::optional<std::chrono::sys_days> unconfirmedDate;
 

@@ -38,7 +38,7 @@ void shortStatus(State& state, Fields&, Bytes& answer) {
 void fullStatus(State& state, Fields&, Bytes& answer) {
     answer.insert(answer.end(), state.version.begin(), state.version.end());
     append(answer, state.build, 2);
-    append(answer, fromHex("01 02 17 01"));
+    append(answer, fromHex(state.built + " 01"));
     append(answer, state.counters.operations(Counters::documentNumber), 2);
     appendFlagsAndMode(state, answer);
     append(answer, fromHex("00 31 30 01 00 01 02 17"));

@@ -223,6 +223,11 @@ void Till::setVersion(const std::string& version, int build) {
     state_.build = build;
 }
 
+void Till::setFirmwareDate(const std::string& date) {
+    const std::lock_guard guard(mutex_);
+    state_.built = date;
+}
+
 void Till::setClock(Clock time) {
     const std::lock_guard guard(mutex_);
     state_.clock = time;

@@ -78,6 +78,7 @@ class Till {
     int fiscalizations() const;
 
     void setVersion(const std::string& version, int build);  // of the firmware: "T3", 7283
+    void setFirmwareDate(const std::string& date);           // "01 02 17" is 1 February 2023
 
     // The register's clock stands still until somebody moves it.
     void setClock(Clock time);

@@ -1,4 +1,4 @@
-#include "plugins/PluginSettings.h"
+#include "foundation/PluginSettings.h"
 
 #include <fmt/format.h>
 
@@ -18,12 +18,18 @@ void logFailure(std::string_view reason) {
 
 PluginSettings::PluginSettings(std::string_view plugin) {
     try {
-        const SettingsKey root = readSettings(GetRegRootKey(GetStorageType()));
-        if (const SettingsKey* key = root.find(fmt::format("{}\\{}", settingsKey, plugin)))
-            values_ = *key;
+        *this = {readSettings(GetRegRootKey(GetStorageType())), plugin};
     } catch (const std::exception& error) {
         logFailure(error.what());
     }
+}
+
+PluginSettings::PluginSettings(const SettingsKey& root, std::string_view plugin) {
+    if (const SettingsKey* key = root.find(place(plugin))) values_ = *key;
+}
+
+std::string PluginSettings::place(std::string_view plugin) {
+    return fmt::format("{}\\{}", settingsKey, plugin);
 }
 
 template <class Type>

@@ -13,6 +13,9 @@ namespace talvex {
 class PluginSettings {
   public:
     explicit PluginSettings(std::string_view plugin);  // what goes wrong is logged
+    PluginSettings(const SettingsKey& root, std::string_view plugin);
+
+    static std::string place(std::string_view plugin);  // in the settings store
 
     void read(std::string_view name, bool& value) const;
     void read(std::string_view name, std::int32_t& value) const;

@@ -1,0 +1,178 @@
+// The register's firmware is kept new beside the daily work, and never at its cost.
+
+#include <list>
+
+#include "emulator/HttpsServer.h"
+#include "maintenance/firmware/FirmwareUpdatePlugin.h"
+#include "maintenance/firmware/UpdateFixture.h"
+
+using namespace talvex;
+using namespace std::chrono_literals;
+
+namespace {
+
+class AutomaticUpdateThreads : public UpdateFixture {
+  protected:
+    AutomaticUpdateThreads() {
+        params = {.Enabled = true,
+                  .PollInterval = 0,
+                  .LocalPath = folder.path() / "new",
+                  .FWUpdateSource = updatesource::LocalFolder};
+        printer.FWUpdPrintStatus = false;
+        till.set(23, 1, 11, "1234");  // keys
+        memory.whenNew([&] { till.setFirmwareDate("0E 03 17"); });
+    }
+
+    void begin() {
+        params.Save();
+        auto own = std::make_unique<TFirmwareUpdatePlugin>(printer);
+        plugin = own.get();
+        plugin->Service().PollUnit = 5ms;
+        printer.Plugins().Add(std::move(own));
+        call([&] { return printer.GetShortECRStatus(); });
+    }
+
+    // Its folder is a day newer than what the register will say of it.
+    void offer(bool isCritical = false, const char* name = "upd_app.bin") {
+        const Path place = folder.path() / "new" / "20230315";
+        createFolder(place, Access::OwnerOnly);
+        if (isCritical) replaceFile(place / "critical.ini", {});
+        replaceFile(place / name, newFirmware);
+    }
+    void awaitOffer() {
+        while (!plugin->Service().Update()) std::this_thread::sleep_for(1ms);
+    }
+
+    // As a member of the automation object does it.
+    void call(const std::function<int()>& work) {
+        const std::lock_guard guard(printer.CallLock());
+        EXPECT_EQ(work(), 0) << printer.ResultCodeDescription;
+        const std::string text = printer.ResultCodeDescription;
+        printer.Plugins().CallEnded();
+        EXPECT_EQ(printer.ResultCodeDescription, text);
+    }
+    void sellItem() {
+        printer.Price = {10'000};
+        printer.Quantity = 1;
+        call([&] { return printer.Sale(); });
+    }
+    void closeReceipt() {
+        printer.Summ1 = {1'000'000};
+        call([&] { return printer.CloseCheck(); });
+    }
+    // And whether an update has begun then.
+    bool closeShift() {
+        call([&] { return printer.PrintReportWithCleaning(); });
+        const bool begins = updater->IsRunning();
+        finish();
+        return begins;
+    }
+    void openShift() {
+        call([&] { return printer.OpenSession(); });
+    }
+
+    TFirmwareUpdateParams params;
+    TFirmwareUpdatePlugin* plugin = nullptr;
+};
+
+TEST_F(AutomaticUpdateThreads, WaitsForTheEndOfTheShiftAndHappensOnce) {
+    offer();
+    begin();
+    awaitOffer();
+    openShift();
+    sellItem();
+    closeReceipt();
+    EXPECT_FALSE(updater->IsRunning());
+    till.printingTakes(3);
+    EXPECT_TRUE(closeShift());
+    till.printingTakes(0);
+    EXPECT_EQ(finish(), success);
+    EXPECT_EQ(memory.image(), newFirmware);
+
+    openShift();
+    std::this_thread::sleep_for(50ms);
+    EXPECT_FALSE(closeShift()) << "the folder's date is still newer";
+}
+
+TEST_F(AutomaticUpdateThreads, CriticalOneWaitsForTheReceipt) {
+    begin();
+    openShift();
+    sellItem();
+    offer(true);
+    awaitOffer();
+    sellItem();
+    EXPECT_FALSE(updater->IsRunning());
+    closeReceipt();
+    EXPECT_TRUE(updater->IsRunning());
+    EXPECT_EQ(finish(), success);
+    EXPECT_EQ(memory.image(), newFirmware);
+}
+
+TEST_F(AutomaticUpdateThreads, FailedOneIsTriedAgainInTheEvening) {
+    offer(true);
+    begin();
+    awaitOffer();
+    call([&] { return printer.Beep(); });
+    firmware::CancelFirmwareUpdate(printer);
+    EXPECT_EQ(finish(), "2 Ошибка обновления: Update aborted");
+    openShift();
+    awaitOffer();
+    sellItem();
+    closeReceipt();
+    EXPECT_FALSE(updater->IsRunning());
+    EXPECT_TRUE(closeShift());
+    EXPECT_EQ(memory.image(), newFirmware);
+}
+
+TEST_F(AutomaticUpdateThreads, AnotherRegisterGetsItsOwnFirmware) {
+    offer();
+    begin();
+    awaitOffer();
+    openShift();
+    till.set(23, 1, 11, " - ");
+    EXPECT_FALSE(closeShift());
+    ++newFirmware[0];
+    offer(false, "upd_app_for_old_frs.bin");
+    openShift();
+    awaitOffer();
+    EXPECT_TRUE(closeShift());
+    EXPECT_EQ(memory.image(), newFirmware);
+}
+
+TEST_F(AutomaticUpdateThreads, HalfAFileIsNeverWritten) {
+    offer();
+    params.PollInterval = 1'000'000;
+    begin();
+    awaitOffer();
+    newFirmware.resize(100);
+    offer();
+    openShift();
+    EXPECT_FALSE(closeShift());
+    EXPECT_EQ(ordersToSwitch(), 0);
+}
+
+// Whatever the source, a server that accepts and stays silent holds nobody up.
+TEST_F(AutomaticUpdateThreads, SilentServersHoldNobodyUp) {
+    int port = 0;
+    const Descriptor silent(emulator::listenLocally(port));
+    changeSettings(SettingsRoot::User, [&](SettingsKey& root) {
+        auto& keys = root.make("SOFTWARE\\Veltaria\\Talvex\\Keys").values;
+        keys["UpdateServiceKey"] = keys["UpdateServiceVector"] = Bytes(16, 1);
+    });
+    params.ServerUrl = "http://127.0.0.1:" + std::to_string(port) + "/";
+    params.LocalQuomServerPort = port;
+    begin();
+    for (const int source : {updatesource::Server, updatesource::LocalQuom}) {
+        params.FWUpdateSource = source;
+        params.Save();
+        plugin->LoadParams();
+        openShift();
+        std::this_thread::sleep_for(100ms);
+        const auto start = std::chrono::steady_clock::now();
+        closeShift();
+        plugin->Disconnect();
+        EXPECT_LT(std::chrono::steady_clock::now() - start, 1s);
+    }
+}
+
+}  // namespace
