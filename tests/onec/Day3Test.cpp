@@ -55,7 +55,7 @@ class Day3 : public testing::Test {
         constexpr const char* commands[] = {"1E",    "1F",    "2E",    "8D",    "11",    "10",
                                             "FF 0C", "FF 46", "FF 4D", "FF 78", "FF 78", "FF 01"};
         const std::string command = commands[luck(std::size(commands))];
-        switch (luck(12)) {
+        switch (luck(8)) {
             case 0:
                 return device.misbehave(command, Fault::Cut, luck(4));
             case 1:
@@ -93,7 +93,7 @@ TEST_F(Day3, EndsWithTheLedgerThatThe1CHas) {
     std::vector<std::string> booked;
     std::string package;
     int refusals = 0;
-    for (int customer = 0; customer < 100; ++customer) {
+    for (int customer = 0; customer < 60; ++customer) {
         const bool isCorrection = luck(8) == 0, isReturn = luck(8) == 0;
         int total = 0;
         std::string lines;

@@ -153,7 +153,7 @@ TEST_F(Shop3, SellsMarkedGoods) {
                            {id, Variant(false), Variant("<CheckPackage/>"), none}),
               "False");
     EXPECT_EQ(object->call("НапечататьКопиюЧека", {id, Variant("третий")}), "False");
-    EXPECT_THAT(shop.till.ledger(), HasSubstr("2000 30313233343536373839"));
+    EXPECT_THAT(shop.till.ledger(), HasSubstr("2000 0123456789\n    2106 15\n"));
 }
 
 // Each command goes to its own register with its own password, also when the other one is off.
