@@ -44,6 +44,9 @@ FiscalDocument::FiscalDocument(TDevice1C& device, Expected expected, std::string
       call_(std::string(operation).append("\n").append(package)) {
     const auto earlier = recall(device.FSerialNumber).document;
     if (!earlier) return;
+    // A cashier may put money into the drawer before he does the sale again.
+    const bool isCash = expected_.types.empty();
+    if (isCash && !earlier->isCash) return;
     device.SetAdminPassword();
     if (earlier->call == call_) {
         before_ = earlier->before;
@@ -81,7 +84,7 @@ int FiscalDocument::settle(FunctionRef<int()> command, std::string_view prefix) 
 void FiscalDocument::leaveUnsettled() {
     unsettled_ = true;
     remember(device_.FSerialNumber, [&](RegisterMemory& memory) {
-        memory.document = UnsettledDocument{call_, *before_};
+        memory.document = UnsettledDocument{call_, *before_, expected_.types.empty()};
     });
 }
 

@@ -11,6 +11,7 @@
 #include "onec/FiscalLine.h"
 #include "onec/Printing1C.h"
 #include "onec/Receipts1C.h"
+#include "onec/RegisterMemory.h"
 #include "onec/Tags1C.h"
 
 namespace talvex::receipts {
@@ -110,8 +111,15 @@ void CancelFailed(TDevice1C& device) {
         device.CancelReceipt();
     } catch (const std::exception& error) {
         device.Logger().Error("Error cancelling check: {}", error.what());
+        remember(device.FSerialNumber, [](RegisterMemory& m) { m.hasReceiptOpen = true; });
     }
     device.FIsOpenedCheck = false;
+}
+
+void CancelLeftOpen(TDevice1C& device) {
+    if (!recall(device.FSerialNumber).hasReceiptOpen) return;
+    device.SetAdminPassword();
+    CancelFailed(device);
 }
 
 TPositions1C ReadReceipt(const TDevice1C& device, std::string_view package) {

@@ -25,8 +25,10 @@ TPositions1C ReadReceipt(const TDevice1C& device, std::string_view package);
 
 // What the receipts of all standards have in common.
 
-// Whatever becomes of it, the device has none open: the register says so itself.
+// Whatever becomes of it, the device has none open. One that the register could not be told of is
+// cancelled before the next operation.
 void CancelFailed(TDevice1C& device);
+void CancelLeftOpen(TDevice1C& device);  // never raises
 
 // Where the customer's copy goes, and from whom. `failure` is what 1C reads ahead of the address
 // that the register refuses.

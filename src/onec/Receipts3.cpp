@@ -137,8 +137,7 @@ bool MakeReceipt(TDevice1C& device, const Call& call, const TPositions1C3& recei
         receipts::CloseCheckFN32(device, receipt, usesTaxSums ? TaxSumsOf(receipt) : TaxSums(),
                                  document);
     } catch (...) {
-        if (!document.IsUnsettled()) receipts::CancelFailed(device);
-        device.FIsOpenedCheck = false;
+        receipts::CancelFailed(device);
         throw;
     }
     return true;

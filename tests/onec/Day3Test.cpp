@@ -93,6 +93,11 @@ TEST_F(Day3, EndsWithTheLedgerThatThe1CHas) {
     std::vector<std::string> booked;
     std::string package;
     int refusals = 0;
+    const auto putMoneyIn = [](TDevice1C& register1) {
+        CashInOutcome(register1,
+                      "<InputParameters><Parameters CashierName=\"Иванова\"/></InputParameters>",
+                      1);
+    };
     for (int customer = 0; customer < 60; ++customer) {
         const bool isCorrection = luck(8) == 0, isReturn = luck(8) == 0;
         int total = 0;
@@ -121,6 +126,7 @@ TEST_F(Day3, EndsWithTheLedgerThatThe1CHas) {
         for (int attempt = 0; !driver.Operate(id, sell); ++attempt) {
             ASSERT_LT(attempt, 50) << lastError();
             ++refusals;
+            if (luck(3) == 0) driver.Operate(id, putMoneyIn);
             if (luck(2) == 0) somethingHappens();
         }
         booked.push_back(fmt::format(

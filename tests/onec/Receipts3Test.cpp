@@ -158,6 +158,20 @@ TEST_F(Receipts3, TellTheTaxOfficeWhatItWants) {
     }
 }
 
+TEST_F(Receipts3, NameElectronicPayments) {
+    process(sale(tea, 20, "", "",
+                 "<ElectronicPaymentInfo>"
+                 "<ElectronicPayment Amount=\"123.45\" PaymentMethod=\"1\" Identifiers=\"A\"/>"
+                 "<ElectronicPayment Amount=\"0.55\" PaymentMethod=\"2\" Identifiers=\"Б\"/>"
+                 "</ElectronicPaymentInfo>"));
+    ASSERT_EQ(made().size(), 1u);
+    const auto payments = made()[0].content.part(1234).all(1235);
+    ASSERT_EQ(payments.size(), 2u);
+    EXPECT_EQ(payments[0].part(1082).whole(), 12345);
+    EXPECT_EQ(payments[1].part(1082).whole(), 55);
+    EXPECT_EQ(payments[1].part(1237).value, emulator::Bytes{0x81});
+}
+
 TEST_F(Receipts3, HaveAllThatIsFixedBeforeTheyOpen) {
     const auto zone = [&](int setting) {
         object.Params.TimeZone = setting;
