@@ -5,7 +5,6 @@
 #include "foundation/BinUtils.h"
 #include "foundation/DriverError.h"
 #include "foundation/PrinterModel.h"
-#include "foundation/Text.h"
 #include "onec/FieldChanges.h"
 #include "onec/FiscalDocument.h"
 #include "onec/FiscalLine.h"

@@ -15,7 +15,6 @@
 #include "onec/FieldChanges.h"
 #include "onec/FiscalDocument.h"
 #include "onec/FiscalLine.h"
-#include "onec/Printing1C.h"
 #include "onec/ProcessCheck.h"
 #include "onec/ReceiptXml.h"
 #include "onec/ReceiptXml3.h"

@@ -1,6 +1,5 @@
 #include "onec/Tags3.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "foundation/BinUtils.h"
