@@ -19,6 +19,7 @@ void RepeatAfterRestart(TDevice1C& device, FunctionRef<void()> steps) {
     logger.Debug("2F error handling");
     device.RebootECR();
     const Patience patience(deviceWaits.connecting, deviceWaits.printingPause);
+    patience.again();  // mostly long enough for it to go
     for (;;) try {
             logger.Debug("2F error handling - Waiting for connect");
             device.WaitForConnect();
