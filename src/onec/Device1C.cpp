@@ -8,6 +8,7 @@
 #include "foundation/DriverError.h"
 #include "foundation/Format.h"
 #include "foundation/Texts.h"
+#include "onec/RegisterMemory.h"
 #include "onec/Texts1C.h"
 
 namespace talvex {
@@ -140,6 +141,7 @@ void TDevice1C::CancelReceipt() {
         WaitForPrinting();
     }
     FIsOpenedCheck = false;
+    remember(FSerialNumber, [](RegisterMemory& memory) { memory.hasReceiptOpen = false; });
 }
 
 void TDevice1C::FeedAndCut() {

@@ -9,6 +9,8 @@
 #include <array>
 #include <chrono>
 #include <memory>
+#include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -17,6 +19,7 @@
 #include "foundation/Log.h"
 #include "onec/DeviceParams.h"
 #include "onec/MainObject.h"
+#include "onec/MarkingXml3.h"
 #include "onec/ValuesArray.h"
 #include "platform/FunctionRef.h"
 
@@ -180,6 +183,10 @@ class TDevice1C : public TDeviceState {
     std::string FAddressSiteInspections, FSenderEmail;
     std::array<std::string, 10> FTaxNames;
     std::array<std::string, 16> FDepartments;
+
+    // Marking codes of standards 3.x: those that are sold without a check, and the last check.
+    std::set<Bytes> FOSUCodes;
+    std::optional<standard3::TProcessingKMResult> FProcessingKMResult;
 
   private:
     const TMainObject& driver_;

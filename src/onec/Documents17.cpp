@@ -3,8 +3,6 @@
 #include <array>
 #include <cmath>
 
-#include "commands/Patience.h"
-#include "foundation/DriverError.h"
 #include "onec/Cloud1C.h"
 #include "onec/FiscalDocument.h"
 #include "onec/Printing1C.h"
@@ -60,29 +58,6 @@ Currency Sum(std::initializer_list<Currency> parts) {
     return sum;
 }
 
-// After a restart, and once more when the register goes away only now: it may answer for a moment
-// before it does. What it has open then is no receipt that anybody will go on with.
-void RepeatAfterRestart(TDevice1C& device, FunctionRef<void()> make) {
-    const TLogger& logger = device.Logger();
-    device.FIsOpenedCheck = false;
-    logger.Debug("2F error handling");
-    device.RebootECR();
-    const Patience patience(deviceWaits.connecting, deviceWaits.printingPause);
-    for (;;) try {
-            logger.Debug("2F error handling - Waiting for connect");
-            device.WaitForConnect();
-            logger.Debug("2F error handling - Checking state");
-            device.CheckStatus();
-            device.CancelReceipt();
-            logger.Debug("2F error handling - repeat receipt");
-            return make();
-        } catch (const EDriverError& error) {
-            const int code = error.ErrorCode();
-            const bool isGone = code == result::NoConnection || code == result::PortUnavailable;
-            if (!isGone || !patience.again()) throw;
-        }
-}
-
 }  // namespace
 
 void ProcessCheck(TDevice1C& device, std::string_view CashierName, bool Electronically,
@@ -93,16 +68,10 @@ void ProcessCheck(TDevice1C& device, std::string_view CashierName, bool Electron
         return receipts::doProcessCheckOD(device, CheckPackage, CheckNumber, SessionNumber,
                                           FiscalSign, AddressSiteInspections);
     }
-    const auto make = [&] {
+    MakeWithRestart(device, [&] {
         receipts::doProcessCheck(device, CashierName, Electronically, CheckPackage, CheckNumber,
                                  SessionNumber, FiscalSign, AddressSiteInspections);
-    };
-    try {
-        return make();
-    } catch (const EDriverError& error) {
-        if (error.ErrorCode() != refusal::StorageSilent) throw;
-    }
-    RepeatAfterRestart(device, make);  // which finds the receipt if the storage has it
+    });
 }
 
 void ProcessCheckCorrection(TDevice1C& device, std::string_view CashierName,

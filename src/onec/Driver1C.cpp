@@ -7,6 +7,7 @@
 #include "foundation/Version.h"
 #include "onec/FieldChanges.h"
 #include "onec/Printing1C.h"
+#include "onec/ProcessCheck.h"
 #include "onec/Texts1C.h"
 
 namespace talvex {
@@ -73,6 +74,7 @@ TDevice1C& TDriver1C::SelectDevice(const std::string& deviceID) {
     if (selected_ && selected_ != device) selected_->Disconnect();
     selected_ = device;
     device->ApplyDeviceParams();
+    receipts::CancelLeftOpen(*device);
     PutBackFields(*device);
     return *device;
 }

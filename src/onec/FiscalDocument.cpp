@@ -2,10 +2,41 @@
 
 #include <algorithm>
 
+#include "commands/Patience.h"
 #include "foundation/DriverError.h"
+#include "onec/FieldChanges.h"
 #include "onec/RegisterMemory.h"
 
 namespace talvex {
+
+namespace {
+
+// After a restart, and once more when the register goes away only now: it may answer for a moment
+// before it does. What it has open then is no receipt that anybody will go on with.
+void RepeatAfterRestart(TDevice1C& device, FunctionRef<void()> steps) {
+    const TLogger& logger = device.Logger();
+    device.FIsOpenedCheck = false;
+    logger.Debug("2F error handling");
+    device.RebootECR();
+    const Patience patience(deviceWaits.connecting, deviceWaits.printingPause);
+    patience.again();  // mostly long enough for it to go
+    for (;;) try {
+            logger.Debug("2F error handling - Waiting for connect");
+            device.WaitForConnect();
+            logger.Debug("2F error handling - Checking state");
+            device.CheckStatus();
+            device.CancelReceipt();
+            PutBackFields(device);  // or the next attempt would take them for the register's own
+            logger.Debug("2F error handling - repeat receipt");
+            return steps();
+        } catch (const EDriverError& error) {
+            const int code = error.ErrorCode();
+            const bool isGone = code == result::NoConnection || code == result::PortUnavailable;
+            if (!isGone || !patience.again()) throw;
+        }
+}
+
+}  // namespace
 
 FiscalDocument::FiscalDocument(TDevice1C& device, Expected expected, std::string_view operation,
                                std::string_view package)
@@ -14,6 +45,9 @@ FiscalDocument::FiscalDocument(TDevice1C& device, Expected expected, std::string
       call_(std::string(operation).append("\n").append(package)) {
     const auto earlier = recall(device.FSerialNumber).document;
     if (!earlier) return;
+    // A cashier may put money into the drawer before he does the sale again.
+    const bool isCash = expected_.types.empty();
+    if (isCash && !earlier->isCash) return;
     device.SetAdminPassword();
     if (earlier->call == call_) {
         before_ = earlier->before;
@@ -69,7 +103,7 @@ int FiscalDocument::settle(FunctionRef<int()> command, std::string_view prefix) 
 void FiscalDocument::leaveUnsettled() {
     unsettled_ = true;
     remember(device_.FSerialNumber, [&](RegisterMemory& memory) {
-        memory.document = UnsettledDocument{call_, *before_};
+        memory.document = UnsettledDocument{call_, *before_, expected_.types.empty()};
     });
 }
 
@@ -104,13 +138,13 @@ bool FiscalDocument::Find() {
     return false;
 }
 
-// Nothing when the register counts none, or does not say.
+// Nothing when the register counts none. One that only does not answer must not be given a command
+// whose document nobody could find afterwards.
 std::optional<std::uint32_t> FiscalDocument::lastNumber() {
     const TMainObject& driver = device_.Driver();
     const bool isCash = expected_.types.empty();
     if (!isCash && device_.FOldKKT) return std::nullopt;
-    const int code = driver.run(isCash ? &ITalvex49::GetECRStatus : &ITalvex49::FNGetStatus);
-    if (code != result::Success) return std::nullopt;
+    device_.Do(isCash ? &ITalvex49::GetECRStatus : &ITalvex49::FNGetStatus);
     return static_cast<std::uint32_t>(
         driver.get(isCash ? &ITalvex49::Get_OpenDocumentNumber : &ITalvex49::Get_DocumentNumber));
 }
@@ -126,6 +160,15 @@ bool FiscalDocument::isExpected(std::uint32_t number) {
     if (expected_.operation && driver.get(&ITalvex49::Get_OperationType) != *expected_.operation)
         return false;
     return !expected_.total || driver.get(&ITalvex49::Get_Summ1) == *expected_.total;
+}
+
+void MakeWithRestart(TDevice1C& device, FunctionRef<void()> steps) {
+    try {
+        return steps();
+    } catch (const EDriverError& error) {
+        if (error.ErrorCode() != refusal::StorageSilent) throw;
+    }
+    RepeatAfterRestart(device, steps);
 }
 
 bool LearnAfterwards(TDevice1C& device, FunctionRef<int()> question) {

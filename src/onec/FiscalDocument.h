@@ -99,6 +99,10 @@ class FiscalDocument {
     bool isGone_ = false;  // the register, whom each question keeps waiting
 };
 
+// A register whose fiscal storage has fallen silent works again after a restart. The steps then run
+// once more: their FiscalDocument finds what was made the first time.
+void MakeWithRestart(TDevice1C& device, FunctionRef<void()> steps);
+
 // Asks about a document that was made, which no failure can change any more: it is only logged.
 bool LearnAfterwards(TDevice1C& device, FunctionRef<int()> question);
 template <class Interface>

@@ -97,33 +97,7 @@ void PrintTextLines(TDevice1C& device, const TFiscalString22& line) {
     }
     printing::PrintText2(device, device.FTaxNames.at(static_cast<std::size_t>(line.Tax - 1)),
                          false);
-    const double discount = line.DiscountSum;
-    if (discount != 0)
-        PrintPair(device, discount > 0 ? "СКИДКА" : "НАДБАВКА",
-                  fmt::format("{:.2f}", std::fabs(discount)));
-}
-
-void DoOperation(TDevice1C& device, const TFiscalString22& line) {
-    using I = ITalvex49;
-    const TMainObject& driver = device.Driver();
-    driver.set(&I::Set_Tax1, line.Tax);
-    driver.set(&I::Set_Tax2, 0);
-    driver.set(&I::Set_Tax3, 0);
-    driver.set(&I::Set_Tax4, 0);
-    // Behind two strokes the register does not print it once more.
-    driver.set(&I::Set_StringForPrinting, (IsNamedByRegister(line) ? "" : "//") + line.Name);
-    driver.set(&I::Set_Price, DoubleToCurrency(line.PriceWithDiscount));
-    driver.set(&I::Set_Quantity, line.Quantity);
-    driver.set(&I::Set_Summ1Enabled, true);
-    driver.set(&I::Set_Summ1, DoubleToCurrency(line.SumWithDiscount));
-    driver.set(&I::Set_Department, line.Department);
-    driver.set(&I::Set_BarCode, "0");
-    driver.set(&I::Set_DiscountName, "");
-    driver.set(&I::Set_TaxValueEnabled, false);
-    driver.set(&I::Set_PaymentTypeSign, line.SignMethodCalculation);
-    driver.set(&I::Set_PaymentItemSign, line.SignCalculationObject);
-    driver.set(&I::Set_CheckType, device.fRecType);
-    device.Do(&I::FNOperation, "Ошибка FNOperation");
+    PrintDiscount(device, line.DiscountSum);
 }
 
 void SendItemCode(TDevice1C& device, const TItemCodeData& code) {
@@ -137,16 +111,6 @@ void SendItemCode(TDevice1C& device, const TItemCodeData& code) {
                driver.get(&ITalvex49::Get_MarkingType) == fur ? code.Stamp : code.SerialNumber);
     driver.set(&ITalvex49::Set_GTIN, code.GTIN);
     device.Do(&ITalvex49::FNSendItemCodeData);
-}
-
-// The line is sold without it, if need be.
-void SendExcise(TDevice1C& device, const std::string& amount) try {
-    if (amount.empty()) return;
-    const Currency sum = StrToCurrency(amount);
-    if (sum < Currency{}) throw std::runtime_error("negative excise " + amount);
-    SendTags(device, TagOf::Operation, {{1229, sum}});
-} catch (const std::exception& error) {
-    device.Logger().Error("Excise: {}", error.what());
 }
 
 void BindTags(TDevice1C& device, const TFiscalString22& line, bool isModelType2) {
@@ -211,8 +175,25 @@ void PrintFiscalLineFN(TDevice1C& device, const TFiscalString22& line) {
     const bool isModelType2 = IsModelType2(device.GetModelID());
     PrintTextLines(device, line);
     if (isModelType2) BindTags(device, line, isModelType2);
-    DoOperation(device, line);
+    // Behind two strokes the register does not print it once more.
+    DoOperation(device, line, (IsNamedByRegister(line) ? "" : "//") + line.Name);
     if (!isModelType2) BindTags(device, line, isModelType2);
+}
+
+void SendExcise(TDevice1C& device, const std::string& amount) try {
+    if (amount.empty()) return;
+    const Currency sum = StrToCurrency(amount);
+    if (sum < Currency{}) throw std::runtime_error("negative excise " + amount);
+    SendTags(device, TagOf::Operation, {{1229, sum}});
+} catch (const std::exception& error) {
+    device.Logger().Error("Excise: {}", error.what());
+}
+
+void PrintDiscount(TDevice1C& device, double discount) {
+    constexpr double nothing = 1e-8;
+    if (std::fabs(discount) <= nothing) return;
+    PrintPair(device, discount > 0 ? "СКИДКА" : "НАДБАВКА",
+              fmt::format("{:.2f}", std::fabs(discount)));
 }
 
 void PrintPair(TDevice1C& device, std::string_view name, std::string_view value) {

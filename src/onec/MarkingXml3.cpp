@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <stdexcept>
 
+#include "fiscaldata/TLVTag.h"
 #include "foundation/Base64.h"
+#include "foundation/BinUtils.h"
 #include "onec/Xml1C.h"
 #include "onec/XmlFields.h"
 
@@ -50,6 +52,15 @@ std::string RequestKMResultToXML(bool checking, bool checkingResult) {
     element.append_attribute("Checking") = Bool1C(checking).data();
     element.append_attribute("CheckingResult") = Bool1C(checkingResult).data();
     return XmlText(document);
+}
+
+std::optional<int> LoadStatusInfo(ByteView tags) {
+    constexpr int statusInfo = 2109;
+    const TTLVTags parsed = ParseTLV(tags);
+    const TTLVTag* found = FindTag(parsed, statusInfo);
+    if (!found) return std::nullopt;
+    if (found->Truncated) throw std::runtime_error("the tag is cut off");
+    return static_cast<int>(BinToInt(found->Data, 0, found->Data.size()));
 }
 
 std::string ProcessingKMResultToXML(const std::string& guid, bool result, int resultCode,

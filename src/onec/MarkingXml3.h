@@ -31,4 +31,24 @@ std::string RequestKMResultToXML(bool checking, bool checkingResult);
 std::string ProcessingKMResultToXML(const std::string& guid, bool result, int resultCode,
                                     std::optional<int> statusInfo, int handleCode);
 
+// What the marking server says of the goods, in the tags of its answer; nothing when it says
+// nothing. Raises when they cannot be read.
+std::optional<int> LoadStatusInfo(ByteView tags);
+
+// What the last check found, until 1C asks for it and decides.
+struct TProcessingKMResult {
+    int RequestStatus = 0;  // 2 when the marking server has said nothing
+    std::string GUID;       // of the request
+    bool Res = false;
+    int ResultCode = 0;
+    std::optional<int> StatusInfo;  // the server's answer on the state of the goods
+    int HandleCode = 0;
+    bool isOSU = false;    // the code was only announced
+    int MarkingType2 = 0;  // as the register has recognised it
+
+    std::string ToXML() const {
+        return ProcessingKMResultToXML(GUID, Res, ResultCode, StatusInfo, HandleCode);
+    }
+};
+
 }  // namespace talvex::standard3

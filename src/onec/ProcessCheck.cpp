@@ -5,12 +5,12 @@
 #include "foundation/BinUtils.h"
 #include "foundation/DriverError.h"
 #include "foundation/PrinterModel.h"
-#include "foundation/Text.h"
 #include "onec/FieldChanges.h"
 #include "onec/FiscalDocument.h"
 #include "onec/FiscalLine.h"
 #include "onec/Printing1C.h"
 #include "onec/Receipts1C.h"
+#include "onec/RegisterMemory.h"
 #include "onec/Tags1C.h"
 
 namespace talvex::receipts {
@@ -34,51 +34,22 @@ void SplitLines(TPositions1C& receipt) {
             continue;
         }
         if (auto* line = std::get_if<TFiscalString22>(&position))
-            line->SumWithDiscount = static_cast<double>(Round2(line->SumWithDiscount * 100)) / 100;
+            line->SumWithDiscount = WholeKopecks(line->SumWithDiscount);
         items.push_back(std::move(position));
     }
     receipt.Items = std::move(items);
 }
 
-// Nothing when a text changes it, which then is a discount or a charge.
-std::optional<Currency> TotalOf(const TPositions1C& receipt) {
-    Currency total;
-    for (const TPosition1C& position : receipt.Items) {
-        if (const auto* line = std::get_if<TFiscalString22>(&position))
-            total.units += DoubleToCurrency(line->SumWithDiscount).units;
-        const auto* text = std::get_if<TNonFiscalString>(&position);
-        if (text && text->Text.starts_with('&')) return std::nullopt;
-    }
-    return total;
-}
-
-void SendCustomer(TDevice1C& device, const TPositions1C& receipt) {
-    for (const std::string& address : {receipt.CustomerPhone, receipt.CustomerEmail}) {
-        if (address.empty()) continue;
-        device.Driver().set(&ITalvex49::Set_CustomerEmail, address);
-        device.Do(&ITalvex49::FNSendCustomerEmail);
-    }
-    if (!receipt.SenderEmail.empty()) {
-        device.SetSenderEmail(receipt.SenderEmail);
-    } else if (!receipt.CustomerPhone.empty() || !receipt.CustomerEmail.empty()) {
-        device.SetSenderEmail(device.FSenderEmail);
-    }
-}
-
 void SendReceiptTags(TDevice1C& device, const TPositions1C& receipt) {
-    constexpr std::size_t longestName = 64, longestValue = 255;
     if (!receipt.AdditionalAttribute.empty())
         PrintPair(device, "ДОП.РЕКВ.", receipt.AdditionalAttribute);
-    const TUserAttribute& attribute = receipt.UserAttribute;
     Tag1C::Members tags = AgentTags(receipt.AgentData);
     tags.insert(tags.begin(), {1192, receipt.AdditionalAttribute});
-    tags.insert(tags.end(),
-                {{1171, receipt.PurveyorData.PurveyorPhone},
-                 AgentTag(1057, receipt.AgentSign),
-                 {1084, Tag1C::Members{{1085, std::string(left(attribute.Name, longestName))},
-                                       {1086, std::string(left(attribute.Value, longestValue))}}},
-                 {1227, receipt.CustomerInfo},
-                 {1228, receipt.CustomerINN}});
+    tags.insert(tags.end(), {{1171, receipt.PurveyorData.PurveyorPhone},
+                             AgentTag(1057, receipt.AgentSign),
+                             UserAttributeTag(receipt.UserAttribute),
+                             {1227, receipt.CustomerInfo},
+                             {1228, receipt.CustomerINN}});
     SendTags(device, TagOf::Document, tags);
 }
 
@@ -89,17 +60,6 @@ void PrintPosition(TDevice1C& device, const TPosition1C& position) {
         printing::PrintNonFiscalString(device, text->Text);
     if (const auto* barcode = std::get_if<TBarcode>(&position))
         printing::PrintBarCode(device, barcode->BarcodeType, barcode->Barcode);
-}
-
-// Whatever becomes of it, the device has none open: the register says so itself.
-void Cancel(TDevice1C& device) {
-    device.Logger().Debug("Cancelling check");
-    try {
-        device.CancelReceipt();
-    } catch (const std::exception& error) {
-        device.Logger().Error("Error cancelling check: {}", error.what());
-    }
-    device.FIsOpenedCheck = false;
 }
 
 int Open(TDevice1C& device, std::string_view CashierName, const TPositions1C& receipt) {
@@ -144,6 +104,23 @@ int ShiftOfLastReceipt(TDevice1C& device) try {
 
 }  // namespace
 
+void CancelFailed(TDevice1C& device) {
+    device.Logger().Debug("Cancelling check");
+    try {
+        device.CancelReceipt();
+    } catch (const std::exception& error) {
+        device.Logger().Error("Error cancelling check: {}", error.what());
+        remember(device.FSerialNumber, [](RegisterMemory& m) { m.hasReceiptOpen = true; });
+    }
+    device.FIsOpenedCheck = false;
+}
+
+void CancelLeftOpen(TDevice1C& device) {
+    if (!recall(device.FSerialNumber).hasReceiptOpen) return;
+    device.SetAdminPassword();
+    CancelFailed(device);
+}
+
 TPositions1C ReadReceipt(const TDevice1C& device, std::string_view package) {
     TPositions1C receipt;
     receipt.FFDversion = device.FFFDVersion;
@@ -170,9 +147,11 @@ void doProcessCheck(TDevice1C& device, std::string_view CashierName, bool Electr
         receipt = ReadReceipt(device, CheckPackage);
         SplitLines(receipt);
         const std::vector<int> types = {fiscal::Receipt, fiscal::StrictForm};
-        document.emplace(device,
-                         FiscalDocument::Expected{types, receipt.PaymentType, TotalOf(receipt)},
-                         "ProcessCheck", CheckPackage);
+        document.emplace(
+            device,
+            FiscalDocument::Expected{types, receipt.PaymentType,
+                                     TotalOf<TFiscalString22, TNonFiscalString>(receipt.Items)},
+            "ProcessCheck", CheckPackage);
         if (!document->Exists()) {
             if (Electronically && !IsModelType2(device.GetModelID()))
                 changes.Write(table::Regional, 1, 7, noPaper);
@@ -180,7 +159,7 @@ void doProcessCheck(TDevice1C& device, std::string_view CashierName, bool Electr
             Fill(device, receipt);
         }
     } catch (...) {
-        if (device.FIsOpenedCheck) Cancel(device);
+        if (device.FIsOpenedCheck) CancelFailed(device);
         throw;
     }
     const bool isOfEarlierCall = document->Exists();
@@ -193,7 +172,7 @@ void doProcessCheck(TDevice1C& device, std::string_view CashierName, bool Electr
     device.Logger().Debug("Fd FS {} {}", CheckNumber, FiscalSign);
     if (isOfEarlierCall) {
         shift = ShiftOfLastReceipt(device);
-        if (device.FIsOpenedCheck) Cancel(device);
+        if (device.FIsOpenedCheck) CancelFailed(device);
     }
     SessionNumber = shift;
 }

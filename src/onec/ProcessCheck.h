@@ -2,9 +2,13 @@
 // the register. 1C books the sale by the answer alone.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
 
+#include "foundation/BinUtils.h"
+#include "foundation/Currency.h"
 #include "onec/Device1C.h"
 #include "onec/ReceiptXml.h"
 
@@ -18,5 +22,46 @@ void doProcessCheck(TDevice1C& device, std::string_view CashierName, bool Electr
                     std::string& FiscalSign, std::string& AddressSiteInspections);
 
 TPositions1C ReadReceipt(const TDevice1C& device, std::string_view package);
+
+// What the receipts of all standards have in common.
+
+// Whatever becomes of it, the device has none open. One that the register could not be told of is
+// cancelled before the next operation.
+void CancelFailed(TDevice1C& device);
+void CancelLeftOpen(TDevice1C& device);  // never raises
+
+// Where the customer's copy goes, and from whom. `failure` is what 1C reads ahead of the address
+// that the register refuses.
+template <class Receipt>
+void SendCustomer(TDevice1C& device, const Receipt& receipt, std::string_view failure = {}) {
+    const std::pair<const std::string&, std::string_view> addresses[] = {
+        {receipt.CustomerPhone, "CustomerPhone"}, {receipt.CustomerEmail, "CustomerEmail"}};
+    for (const auto& [address, name] : addresses) {
+        if (address.empty()) continue;
+        device.Driver().set(&ITalvex49::Set_CustomerEmail, address);
+        device.Do(&ITalvex49::FNSendCustomerEmail,
+                  failure.empty() ? std::string() : std::string(failure).append(name));
+    }
+    if (!receipt.SenderEmail.empty()) {
+        device.SetSenderEmail(receipt.SenderEmail);
+    } else if (!receipt.CustomerPhone.empty() || !receipt.CustomerEmail.empty()) {
+        device.SetSenderEmail(device.FSenderEmail);
+    }
+}
+
+inline double WholeKopecks(double sum) { return static_cast<double>(Round2(sum * 100)) / 100; }
+
+// Nothing when a text changes it, which then is a discount or a charge.
+template <class Line, class Text, class Positions>
+std::optional<Currency> TotalOf(const Positions& positions) {
+    Currency total;
+    for (const auto& position : positions) {
+        if (const auto* line = std::get_if<Line>(&position))
+            total.units += DoubleToCurrency(line->SumWithDiscount).units;
+        const auto* text = std::get_if<Text>(&position);
+        if (text && text->Text.starts_with('&')) return std::nullopt;
+    }
+    return total;
+}
 
 }  // namespace talvex::receipts

@@ -169,6 +169,25 @@ void CloseWhole(TDevice1C& device, const Payments& sums, int taxVariant,
     device.FIsOpenedCheck = false;
 }
 
+// One that the register refuses to close is cancelled.
+template <class Interface>
+void CloseOrCancel(TDevice1C& device, FiscalDocument& receipt,
+                   HRESULT (Interface::*closing)(LONG*)) {
+    const TMainObject& driver = device.Driver();
+    std::string description;
+    try {
+        receipt.Make([&] {
+            const int code = driver.run(closing);
+            description = driver.get(&ITalvex49::Get_ResultCodeDescription);
+            return code;
+        });
+    } catch (const EDriverError& error) {
+        driver.run(&ITalvex49::CancelCheck);
+        if (description.empty()) throw;  // it did not come to that
+        RaiseError(error.ErrorCode(), fmt::format("{}: {}", text::ClosingFailed, description));
+    }
+}
+
 }  // namespace
 
 void OpenCheck(TDevice1C& device, bool IsFiscalCheck, bool IsReturnCheck, bool CancelOpenedCheck,
@@ -286,26 +305,31 @@ void CloseCheckFN(TDevice1C& device, const TPositions1C& positions, FiscalDocume
                [&] { receipt.Make(&ITalvex49::FNCloseCheckEx); });
 }
 
-// One that the register refuses to close is cancelled.
 void CloseCheckFN22(TDevice1C& device, const TPositions1C& positions, FiscalDocument& receipt) {
     const TPositions1C& p = positions;
-    const TMainObject& driver = device.Driver();
     Payments sums = {p.Cash, p.ElectronicPayment};
     sums[13] = p.AdvancePayment;
     sums[14] = p.Credit;
     sums[15] = p.CashProvision;
-    CloseWhole(device, sums, p.TaxVariant, [&] {
-        std::string description;
-        try {
-            receipt.Make([&] {
-                const int code = driver.run(&ITalvex49::FNCloseCheckEx);
-                description = driver.get(&ITalvex49::Get_ResultCodeDescription);
-                return code;
-            });
-        } catch (const EDriverError& error) {
-            driver.run(&ITalvex49::CancelCheck);
-            RaiseError(error.ErrorCode(), fmt::format("{}: {}", text::ClosingFailed, description));
-        }
+    CloseWhole(device, sums, p.TaxVariant,
+               [&] { CloseOrCancel(device, receipt, &ITalvex49::FNCloseCheckEx); });
+}
+
+void CloseCheckFN32(TDevice1C& device, const standard3::TPositions1C3& positions,
+                    const std::array<Currency, 12>& taxes, FiscalDocument& receipt) {
+    using I = ITalvex49;
+    const standard3::TPayments& p = positions.Payments;
+    Payments sums = {p.Cash, p.ElectronicPayment};
+    sums[13] = p.PrePayment;
+    sums[14] = p.PostPayment;
+    sums[15] = p.Barter;
+    CloseWhole(device, sums, positions.TaxVariant, [&] {
+        constexpr HRESULT (I::*places[])(CURRENCY) = {
+            &I::Set_TaxValue1, &I::Set_TaxValue2,  &I::Set_TaxValue3,  &I::Set_TaxValue4,
+            &I::Set_TaxValue5, &I::Set_TaxValue6,  &I::Set_TaxValue7,  &I::Set_TaxValue8,
+            &I::Set_TaxValue9, &I::Set_TaxValue10, &I::Set_TaxValue11, &I::Set_TaxValue12};
+        for (std::size_t i = 0; i < taxes.size(); ++i) device.Driver().set(places[i], taxes[i]);
+        CloseOrCancel(device, receipt, &I::FNCloseCheckEx4);
     });
 }
 

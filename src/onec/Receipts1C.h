@@ -2,11 +2,13 @@
 // closed with, and cash that is put into the drawer or taken out of it.
 #pragma once
 
+#include <array>
 #include <span>
 #include <string>
 #include <string_view>
 
 #include "fiscaldata/Positions1C.h"
+#include "fiscaldata/Positions1C3.h"
 #include "onec/Device1C.h"
 #include "onec/FiscalDocument.h"
 #include "onec/PrintGuard.h"
@@ -44,6 +46,11 @@ void OpenCheckFN(TDevice1C& device, std::string_view CashierName, int RecType,
                  bool CancelOpenedCheck, int& CheckNumber, int& SessionNumber, bool Correction);
 void CloseCheckFN(TDevice1C& device, const TPositions1C& positions, FiscalDocument& receipt);
 void CloseCheckFN22(TDevice1C& device, const TPositions1C& positions, FiscalDocument& receipt);
+
+// With the taxes' own sums, one for each of the register's tax groups; all zero where the register
+// computes them.
+void CloseCheckFN32(TDevice1C& device, const standard3::TPositions1C3& positions,
+                    const std::array<Currency, 12>& taxes, FiscalDocument& receipt);
 
 // A negative sum is taken out.
 void CashInOutcome(TDevice1C& device, double Amount);

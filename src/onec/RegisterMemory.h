@@ -16,6 +16,7 @@ namespace talvex {
 struct UnsettledDocument {
     std::string call;
     std::uint32_t before = 0;  // the number of the last document ahead of it
+    bool isCash = false;       // a cash movement, which has numbers of its own
 };
 
 struct CloudDocument {
@@ -31,6 +32,7 @@ struct TableField {
 struct RegisterMemory {
     std::optional<UnsettledDocument> document;
     std::optional<CloudDocument> cloudDocument;
+    bool hasReceiptOpen = false;     // that nobody will go on with
     std::vector<TableField> fields;  // with the values that they are to get back
 };
 

@@ -27,19 +27,6 @@ bool answersElsewhere(TDevice1C& device, std::string_view operation,
     return true;
 }
 
-// What somebody has left open keeps the register from reports.
-void CancelCheckIfOpened(TDevice1C& device) {
-    constexpr int none = 0, receipt = 4;
-    const TMainObject& driver = device.Driver();
-    device.SetAdminPassword();
-    device.Do(&ITalvex49::GetECRStatus);
-    if (driver.get(&ITalvex49::Get_ECRMode) == mode::ReceiptOpen)
-        device.Do(&ITalvex49::SysAdminCancelCheck);
-    device.Do(&ITalvex49::FNGetStatus);
-    const int begun = driver.get(&ITalvex49::Get_FNCurrentDocument);
-    if (begun != none && begun != receipt) device.Do(&ITalvex49::FNCancelDocument);
-}
-
 constexpr int unknown = 0, closed = 1, open = 2;
 
 struct Report {
@@ -69,6 +56,18 @@ void makeReport(TDevice1C& device, const Report& report, std::string_view InputP
 }
 
 }  // namespace
+
+void CancelCheckIfOpened(TDevice1C& device) {
+    constexpr int none = 0, receipt = 4;
+    const TMainObject& driver = device.Driver();
+    device.SetAdminPassword();
+    device.Do(&ITalvex49::GetECRStatus);
+    if (driver.get(&ITalvex49::Get_ECRMode) == mode::ReceiptOpen)
+        device.Do(&ITalvex49::SysAdminCancelCheck);
+    device.Do(&ITalvex49::FNGetStatus);
+    const int begun = driver.get(&ITalvex49::Get_FNCurrentDocument);
+    if (begun != none && begun != receipt) device.Do(&ITalvex49::FNCancelDocument);
+}
 
 void OpenShift(TDevice1C& device, std::string_view InputParameters, std::string& OutputParameters) {
     const auto begin = [&](const TInputParametersRec&) {
@@ -131,15 +130,16 @@ void PrintTextDocument(TDevice1C& device, std::string_view DocumentPackage) {
     const TDevice1C::PortLock lock(device);
     const TDeviceParams17& params = device.Params;
     receipts::MakeText(device, params.EnableNonFiscalHeader, params.EnableNonFiscalFooter, [&] {
-        for (const TPosition1C3& line : document.Items) {
-            if (const auto* text = std::get_if<TNonFiscalString32>(&line)) {
-                printing::PrintNonFiscalString(device, text->Text);
-            } else if (const auto* barcode = std::get_if<TBarcode32>(&line)) {
-                printing::PrintBarCode(device, barcode->BarcodeType,
-                                       decode(barcode->Barcode, AnsiPage));
-            }
-        }
+        for (const TPosition1C3& line : document.Items) PrintTextOrBarcode(device, line);
     });
+}
+
+void PrintTextOrBarcode(TDevice1C& device, const TPosition1C3& position) {
+    if (const auto* text = std::get_if<TNonFiscalString32>(&position)) {
+        printing::PrintNonFiscalString(device, text->Text);
+    } else if (const auto* barcode = std::get_if<TBarcode32>(&position)) {
+        printing::PrintBarCode(device, barcode->BarcodeType, decode(barcode->Barcode, AnsiPage));
+    }
 }
 
 void CheckClock(TDevice1C& device, const DateTime& now) {

@@ -4,10 +4,14 @@
 #include <string>
 #include <string_view>
 
+#include "fiscaldata/Positions1C3.h"
 #include "onec/Device1C.h"
 #include "platform/Date.h"
 
 namespace talvex::standard3 {
+
+// What somebody has left open keeps the register from making a document.
+void CancelCheckIfOpened(TDevice1C& device);
 
 // Each answers with the state that the register is in afterwards.
 void OpenShift(TDevice1C& device, std::string_view InputParameters, std::string& OutputParameters);
@@ -23,6 +27,7 @@ void PrintXReport(TDevice1C& device, std::string_view InputParameters);
 void CashInOutcome(TDevice1C& device, std::string_view InputParameters, double Amount);
 
 void PrintTextDocument(TDevice1C& device, std::string_view DocumentPackage);
+void PrintTextOrBarcode(TDevice1C& device, const TPosition1C3& position);  // leaves goods alone
 
 // A shift begins with the right time, as far as the register is less than a day off.
 void CheckClock(TDevice1C& device, const DateTime& now);

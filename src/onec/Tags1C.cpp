@@ -33,13 +33,13 @@ struct Overloaded : Cases... {
 };
 
 bool hasContent(const Tag1C& tag) {
-    return std::visit(Overloaded{[](const std::string& text) { return !text.empty(); },
-                                 [](const Bytes& data) { return !data.empty(); },
-                                 [](const Tag1C::Members& members) {
-                                     return std::ranges::any_of(members, hasContent);
-                                 },
-                                 [](const auto&) { return true; }},
-                      tag.value);
+    return std::visit(
+        Overloaded{
+            [](const std::string& text) { return !text.empty(); },
+            [](const Bytes& data) { return !data.empty(); },
+            [](const Tag1C::Members& members) { return std::ranges::any_of(members, hasContent); },
+            [](Tag1C::Date date) { return date.value != 0; }, [](const auto&) { return true; }},
+        tag.value);
 }
 
 void addMembers(TDevice1C& device, const Tag1C::Members& members);
@@ -94,12 +94,15 @@ void SendTags(TDevice1C& device, TagOf of, const Tag1C::Members& tags) {
     for (const Tag1C& tag : tags) {
         if (!hasContent(tag)) continue;
         describe(device, tag);
+        const std::string failure = tag.failure.empty()
+                                        ? prefix(of, tag.number)
+                                        : std::string(tag.failure) + std::to_string(tag.number);
         if (!std::holds_alternative<Tag1C::Members>(tag.value)) {
-            send(device, of, prefix(of, tag.number));
+            send(device, of, failure);
         } else if (of == TagOf::Operation) {
-            device.Do(&ITalvex49::FNSendSTLVTagOperation, prefix(of, tag.number));
+            device.Do(&ITalvex49::FNSendSTLVTagOperation, failure);
         } else {
-            device.Do(&ITalvex49::FNSendSTLVTag, prefix(of, tag.number));
+            device.Do(&ITalvex49::FNSendSTLVTag, failure);
         }
     }
 }
@@ -109,6 +112,12 @@ Tag1C::Members AgentTags(const TAgentData& agent) {
             {1074, agent.ReceivePaymentsOperatorPhone}, {1075, agent.MoneyTransferOperatorPhone},
             {1026, agent.MoneyTransferOperatorName},    {1005, agent.MoneyTransferOperatorAddress},
             {1016, agent.MoneyTransferOperatorVATIN}};
+}
+
+Tag1C UserAttributeTag(const TUserAttribute& attribute) {
+    constexpr std::size_t longestName = 64, longestValue = 255;
+    return {1084, Tag1C::Members{{1085, std::string(left(attribute.Name, longestName))},
+                                 {1086, std::string(left(attribute.Value, longestValue))}}};
 }
 
 Tag1C AgentTag(int number, const std::string& sign) {

@@ -30,13 +30,16 @@ struct Tag1C {
 
     int number;
     std::variant<std::string, Bytes, std::uint8_t, Currency, Date, Members> value;
+    std::string_view failure = {};  // what 1C reads ahead of the number, where it is not the usual
 };
 
-// Texts, data and structures without content are left out, since registers refuse them. Of sums the
-// whole kopecks go.
+// Texts, data, dates and structures without content are left out, since registers refuse them. Of
+// sums the whole kopecks go.
 void SendTags(TDevice1C& device, TagOf of, const Tag1C::Members& tags);
 
 Tag1C::Members AgentTags(const TAgentData& agent);
+
+Tag1C UserAttributeTag(const TUserAttribute& attribute);
 
 // Which kind of agent: 1C numbers them, the register has a bit for each.
 Tag1C AgentTag(int number, const std::string& sign);

@@ -201,8 +201,7 @@ TEST_F(ProcessCheck, SellsOnceWhateverIsLost) {
 
     // Now nobody can ask the register, and 1C hands the same sale in again.
     device.misbehave("FF 45", emulator::Fault::Cut);
-    for (const int question : {2, 3, 4, 5})  // behind the closing
-        device.misbehave("FF 01", emulator::Fault::Cut, 0, question);
+    device.misbehave("FF 01", emulator::Fault::Cut, 0, 2);  // behind the closing
     const std::string package = sale(tea(), "CustomerINN=\"7701234567\"");
     EXPECT_NE(refusal(package), "");
     EXPECT_EQ(sales().size(), 2u);

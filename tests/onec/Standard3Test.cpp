@@ -124,6 +124,38 @@ TEST_F(Shop3, IsToldWhatDriverItHas) {
                                HasSubstr("MainDriverInstalled=\"true\"")));
 }
 
+TEST_F(Shop3, SellsMarkedGoods) {
+    Till shop;
+    EXPECT_EQ(connect(shop), "1");
+    const Variant id("1"), none;
+    EXPECT_EQ(object->call("ОткрытьСмену", {id, Variant(input), none}), "True");
+    EXPECT_EQ(object->call("ОткрытьСессиюРегистрацииКМ", {id}), "True");
+    EXPECT_EQ(object->call("ЗапроситьКМ", {id,
+                                           Variant("<RequestKM GUID=\"g\" "
+                                                   "MarkingCode=\"MDEyMzQ1Njc4OQ==\" "
+                                                   "PlannedStatus=\"1\"/>"),
+                                           none}),
+              "True");
+    EXPECT_EQ(object->call("ПолучитьРезультатОбработкиКМ", {id, none, none}), "True");
+    EXPECT_EQ(object->out[1], "0");
+    EXPECT_EQ(object->call("ПодтвердитьКМ", {id, Variant("g"), Variant(LONG{0})}), "True");
+    EXPECT_EQ(object->call("ЗакрытьСессиюРегистрацииКМ", {id}), "True");
+    const std::string package =
+        "<CheckPackage><Parameters OperationType=\"1\" TaxationSystem=\"0\"/><Positions>"
+        "<FiscalString Name=\"Чай\" Quantity=\"1\" PriceWithDiscount=\"10\" "
+        "AmountWithDiscount=\"10\" VATRate=\"none\" MarkingCode=\"MDEyMzQ1Njc4OQ==\"/></Positions>"
+        "<Payments Cash=\"10\" ElectronicPayment=\"0\" PrePayment=\"0\" PostPayment=\"0\" "
+        "Barter=\"0\"/></CheckPackage>";
+    EXPECT_EQ(object->call("СформироватьЧек", {id, Variant(false), Variant(package), none}), "True")
+        << object->lastError();
+    EXPECT_THAT(object->out[0], HasSubstr("CheckNumber=\"3\""));
+    EXPECT_EQ(object->call("СформироватьЧекКоррекции",
+                           {id, Variant(false), Variant("<CheckPackage/>"), none}),
+              "False");
+    EXPECT_EQ(object->call("НапечататьКопиюЧека", {id, Variant("третий")}), "False");
+    EXPECT_THAT(shop.till.ledger(), HasSubstr("2000 0123456789\n    2106 15\n"));
+}
+
 // Each command goes to its own register with its own password, also when the other one is off.
 TEST_F(Shop3, UsesTwoRegistersInTurns) {
     Till first, second;
