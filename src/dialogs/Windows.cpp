@@ -21,14 +21,10 @@ struct Row {
 
 // Name the function to build a window in.
 constexpr Row windows[] = {
-    {"Properties", ShowPropertyPage},
-    {"Tables", ShowTables},
-    {"AdditionalParams", ShowParams},
-    {"About", ShowAbout},
-    {"Devices", ShowDevicesDlg},
-    {"ExchangeParams", ShowExchangeParams},
-    {"FindDevice", ShowFindDlg},
-    {"FindDeviceTCP", ShowFindDlgTCP},
+    {"Properties", ShowPropertyPage}, {"Tables", ShowTables},
+    {"AdditionalParams", ShowParams}, {"About", ShowAbout},
+    {"Devices", ShowDevicesDlg},      {"ExchangeParams", ShowExchangeParams},
+    {"FindDevice", ShowFindDlg},      {"FindDeviceTCP", ShowFindDlgTCP},
     {"Service", ShowService},
 };
 

@@ -36,9 +36,7 @@ Bytes read(const Path& file) {
 
 }  // namespace
 
-Path GetAuthKeyFileName() {
-    return settingsFolder() / "Bin" / "ak.dat";
-}
+Path GetAuthKeyFileName() { return settingsFolder() / "Bin" / "ak.dat"; }
 
 void SaveAuthKey(ByteView key) { write(GetAuthKeyFileName(), key); }
 Bytes ReadAuthKey() { return read(GetAuthKeyFileName()); }

@@ -27,8 +27,8 @@ struct ProgramRules {
 // be started is a std::system_error.
 ProgramResult runProgram(const std::vector<std::string>& words, const ProgramRules& rules = {});
 
-// A program that runs beside this one and talks to it over a line. Killed, if need be, and forgotten
-// with this object.
+// A program that runs beside this one and talks to it over a line. Killed, if need be, and
+// forgotten with this object.
 class RunningProgram {
   public:
     // The first word is the program's file. It finds its end of the line as its standard input,

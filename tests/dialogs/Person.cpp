@@ -82,9 +82,9 @@ void Person::there(const std::function<void()>& action) {
             [answered, progress] {
                 // Work may have a question of its own.
                 QWidget* front = QApplication::activeModalWidget();
-                answered->set_value(front != progress->window &&
-                                    (!talvex::Window::isAnyBusy() ||
-                                     qobject_cast<QMessageBox*>(front)));
+                answered->set_value(
+                    front != progress->window &&
+                    (!talvex::Window::isAnyBusy() || qobject_cast<QMessageBox*>(front)));
             },
             Qt::QueuedConnection);
         if (answer.wait_until(limit) != std::future_status::ready) fail("the window hangs");

@@ -1,8 +1,7 @@
-#include "dialogs/frame/Progress.h"
-
 #include <future>
 
 #include "dialogs/WindowHost.h"
+#include "dialogs/frame/Progress.h"
 
 using namespace talvex;
 
