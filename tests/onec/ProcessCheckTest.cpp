@@ -215,6 +215,36 @@ TEST_F(ProcessCheck, SellsOnceWhateverIsLost) {
     EXPECT_EQ(sales().size(), 3u) << "a customer who buys the same";
 }
 
+TEST_F(ProcessCheck, SellsOnceWhateverIsMadeMeanwhile) {
+    const auto lose = [&](const char* command, const char* question) {
+        device.misbehave(command, emulator::Fault::Cut);
+        device.misbehave(question, emulator::Fault::Cut, 0, 2);
+    };
+    const std::string package = sale(tea(), "CustomerINN=\"7701234567\"");
+    lose("FF 45", "FF 01");
+    EXPECT_NE(refusal(package), "");
+    const std::string first = std::to_string(sales().at(0).sign);
+
+    lose("50", "11");
+    EXPECT_NE(failure([&] { receipts::CashInOutcome(object, 5); }), "");
+    receipts::MakeText(object, false, true, [&] { printing::PrintText2(object, "Слип", true); });
+    process(sale(tea()));  // the next customer buys the same
+    EXPECT_EQ(sales().size(), 2u);
+    process(package);
+    EXPECT_EQ(sales().size(), 2u);
+    EXPECT_EQ(sign, first);
+    process(package);
+    EXPECT_EQ(sales().size(), 3u);
+}
+
+TEST_F(ProcessCheck, LeavesNoReceiptOpenThatItCouldNotCancel) {
+    device.answer("FF 45", "FF 45 33", 1);
+    device.answer("88", "88 4B", 1);
+    EXPECT_NE(refusal(sale(tea())), "");
+    receipts::CancelLeftOpen(object);  // as ahead of every operation
+    EXPECT_EQ(failure([&] { printing::PrintXReport(object); }), "");
+}
+
 const std::string session =
     "<SessionRegistrationParameters><Parameters CashierName=\"Иванова\" PaymentType=\"1\"/>"
     "</SessionRegistrationParameters>";
@@ -277,16 +307,18 @@ TEST_F(Device1C, SellsThroughTheCloud) {
     object.Params.ODRetryCount = 2;
     int number = 0, shift = 0;
     std::string sign, site;
-    const auto process = [&] {
-        receipts::doProcessCheckOD(object, sale(tea()), number, shift, sign, site);
+    const auto process = [&](const std::string& parameters = "") {
+        receipts::doProcessCheckOD(object, sale(tea(), parameters), number, shift, sign, site);
     };
     EXPECT_NE(failure(process), "");
+    process("CustomerINN=\"7701234567\"");  // another customer
+    EXPECT_EQ(service.journal.size(), 2u);
     process();
-    EXPECT_EQ(service.journal.size(), 1u);
+    EXPECT_EQ(service.journal.size(), 2u);
     EXPECT_EQ(std::to_string(number) + " " + std::to_string(shift) + " " + sign + " " + site,
               "12 1 4063516280 nalog.gov.ru");
     process();
-    EXPECT_EQ(service.journal.size(), 2u);
+    EXPECT_EQ(service.journal.size(), 3u);
     receipts::cloudHttps = {};
 }
 
