@@ -45,16 +45,16 @@ TODDocStatus SendOnce(const TODExchange& client, std::string_view kind, std::str
     const TODSettings& settings = client.Settings;
     const std::string service = settings.Server + " " + settings.Inn + " " + settings.Group;
     const std::string call = std::string(kind).append("\n").append(package);
-    const auto note = [&](std::optional<CloudDocument> document) {
-        remember(service, [&](RegisterMemory& memory) { memory.cloudDocument = document; });
+    const auto settled = [&] {
+        remember(service, [&](RegisterMemory& memory) { memory.cloudDocuments.erase(call); });
     };
-    const auto earlier = recall(service).cloudDocument;
+    const auto open = recall(service).cloudDocuments;
     try {
-        if (earlier && earlier->call == call) {
-            id = earlier->id;
+        if (const auto earlier = open.find(call); earlier != open.end()) {
+            id = earlier->second;
             try {
                 const TODDocStatus status = client.ReadDocumentStatus(kind, id);
-                note({});
+                settled();
                 return status;
             } catch (const EDocumentOpen&) {
                 throw;
@@ -63,10 +63,12 @@ TODDocStatus SendOnce(const TODExchange& client, std::string_view kind, std::str
             }
         }
         const TODDocStatus status = send();
-        note({});
+        settled();
         return status;
     } catch (const EDocumentOpen& error) {
-        note(CloudDocument{call, error.Id()});
+        remember(service, [&](RegisterMemory& memory) {
+            memory.cloudDocuments.insert_or_assign(call, error.Id());
+        });
         throw;
     }
 }

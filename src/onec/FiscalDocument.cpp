@@ -36,26 +36,109 @@ void RepeatAfterRestart(TDevice1C& device, FunctionRef<void()> steps) {
         }
 }
 
+using Expected = FiscalDocument::Expected;
+
+std::string CallOf(std::string_view operation, std::string_view package) {
+    return std::string(operation).append("\n").append(package);
+}
+
+bool IsCash(const Expected& expected) { return expected.types.empty(); }
+
+bool IsSale(const Expected& expected) {
+    return std::ranges::any_of(expected.types, [](int type) {
+        return type == fiscal::Receipt || type == fiscal::Correction;
+    });
+}
+
+// Nothing when the register counts none. One that only does not answer must not be given a command
+// whose document nobody could find afterwards.
+std::optional<std::uint32_t> LastNumber(TDevice1C& device, const Expected& expected) {
+    const bool isCash = IsCash(expected);
+    if (!isCash && device.FOldKKT) return std::nullopt;
+    device.Do(isCash ? &ITalvex49::GetECRStatus : &ITalvex49::FNGetStatus);
+    return static_cast<std::uint32_t>(device.Driver().get(
+        isCash ? &ITalvex49::Get_OpenDocumentNumber : &ITalvex49::Get_DocumentNumber));
+}
+
+// The main object then holds the document.
+bool IsExpected(TDevice1C& device, const Expected& expected, std::uint32_t number) {
+    const TMainObject& driver = device.Driver();
+    driver.set(&ITalvex49::Set_DocumentNumber, static_cast<LONG>(number));
+    device.Do(&ITalvex49::FNFindDocument);
+    if (!std::ranges::count(expected.types, driver.get(&ITalvex49::Get_DocumentType))) return false;
+    if (expected.operation && driver.get(&ITalvex49::Get_OperationType) != *expected.operation)
+        return false;
+    return !expected.total || driver.get(&ITalvex49::Get_Summ1) == *expected.total;
+}
+
+// The number of the document, if the register has made it since.
+std::optional<std::uint32_t> FindAfter(TDevice1C& device, const Expected& expected,
+                                       std::uint32_t before) {
+    const auto last = LastNumber(device, expected);
+    if (!last) return std::nullopt;
+    if (IsCash(expected)) return *last != before ? last : std::nullopt;
+    for (std::uint32_t number = *last; number > before; --number)
+        if (IsExpected(device, expected, number)) return number;
+    return std::nullopt;
+}
+
 }  // namespace
 
 FiscalDocument::FiscalDocument(TDevice1C& device, Expected expected, std::string_view operation,
                                std::string_view package)
-    : device_(device),
-      expected_(std::move(expected)),
-      call_(std::string(operation).append("\n").append(package)) {
-    const auto earlier = recall(device.FSerialNumber).document;
-    if (!earlier) return;
-    // A cashier may put money into the drawer before he does the sale again.
-    const bool isCash = expected_.types.empty();
-    if (isCash && !earlier->isCash) return;
-    device.SetAdminPassword();
-    if (earlier->call == call_) {
-        before_ = earlier->before;
-        exists_ = Find();
-        if (exists_) device.Logger().Debug("The document was made by an earlier call");
+    : device_(device), expected_(std::move(expected)), call_(CallOf(operation, package)) {
+    if (const auto earlier = recall(device.FSerialNumber).document) settleEarlier(*earlier);
+    if (!exists_) exists_ = claim();
+    if (exists_) device.Logger().Debug("The document was made by an earlier call");
+}
+
+// The register can be asked again. A sale that is there waits for its call, since other documents
+// like it may come first.
+void FiscalDocument::settleEarlier(const UnsettledDocument& earlier) {
+    const bool isSame = earlier.call == call_, wasSale = IsSale(earlier.expected);
+    // A cashier may put money into the drawer before he opens the shift again.
+    if (IsCash(expected_) && !IsCash(earlier.expected) && !wasSale) return;
+    device_.SetAdminPassword();
+    std::optional<std::uint32_t> made;
+    try {
+        if (isSame || wasSale) made = FindAfter(device_, earlier.expected, earlier.before);
+    } catch (const EDriverError& error) {
+        const int code = error.ErrorCode();
+        if (isSame || code < result::Success || code == refusal::StorageSilent) throw;
+        device_.Logger().Error("Nobody can tell of an earlier document: {}", error.what());
     }
-    if (!exists_) cancelBegun();
-    remember(device.FSerialNumber, [](RegisterMemory& memory) { memory.document.reset(); });
+    if (!made) cancelBegun();
+    exists_ = isSame && made;
+    remember(device_.FSerialNumber, [&](RegisterMemory& memory) {
+        if (made && !isSame) memory.sales.push_back({earlier.call, *made});
+        memory.document.reset();
+    });
+}
+
+bool FiscalDocument::claim() {
+    const auto sales = recall(device_.FSerialNumber).sales;
+    const auto sale = std::ranges::find(sales, call_, &UnclaimedSale::call);
+    if (sale == sales.end()) return false;
+    device_.SetAdminPassword();
+    // The register may have got another fiscal storage.
+    const bool isThere = sale->number <= LastNumber(device_, expected_).value_or(0) &&
+                         IsExpected(device_, expected_, sale->number);
+    remember(device_.FSerialNumber, [&](RegisterMemory& memory) {
+        const auto claimed = std::ranges::find(memory.sales, sale->number, &UnclaimedSale::number);
+        if (claimed != memory.sales.end()) memory.sales.erase(claimed);
+    });
+    return isThere;
+}
+
+void FiscalDocument::Forget(const TDevice1C& device, std::string_view operation,
+                            std::string_view package) {
+    const std::string call = CallOf(operation, package);
+    remember(device.FSerialNumber, [&](RegisterMemory& memory) {
+        const auto& document = memory.document;
+        if (document && (document->call == call || !IsSale(document->expected)))
+            memory.document.reset();
+        std::erase_if(memory.sales, [&](const UnclaimedSale& sale) { return sale.call == call; });
+    });
 }
 
 // What a call could not cancel when it lost the register. Receipts are cancelled otherwise.
@@ -80,30 +163,30 @@ void FiscalDocument::Make(FunctionRef<int()> command, std::string_view prefix) {
 
 // Gives the result code, which is a success when only the answer was lost.
 int FiscalDocument::settle(FunctionRef<int()> command, std::string_view prefix) {
-    before_ = lastNumber();
+    const auto before = LastNumber(device_, expected_);
     const int code = command();
-    if (code == refusal::StorageSilent && before_) leaveUnsettled();
-    if (code >= result::Success || !before_) return code;
+    if (code == refusal::StorageSilent && before) leaveUnsettled(*before);
+    if (code >= result::Success || !before) return code;
     const std::string text = device_.Driver().get(&ITalvex49::Get_ResultCodeDescription);
     device_.Logger().Debug("No answer ({}), looking for the document", code);
     try {
         device_.WaitForConnect();
         device_.SetAdminPassword();
-        exists_ = Find();
+        exists_ = FindAfter(device_, expected_, *before).has_value();
     } catch (const std::exception& error) {
         device_.Logger().Error("The document is unsettled: {}", error.what());
         isGone_ = true;
-        leaveUnsettled();
+        leaveUnsettled(*before);
     }
     if (!exists_) RaiseError(code, prefix.empty() ? text : std::string(prefix) + ": " + text);
     return result::Success;
 }
 
 // The same call handed in again asks first.
-void FiscalDocument::leaveUnsettled() {
+void FiscalDocument::leaveUnsettled(std::uint32_t before) {
     unsettled_ = true;
     remember(device_.FSerialNumber, [&](RegisterMemory& memory) {
-        memory.document = UnsettledDocument{call_, *before_, expected_.types.empty()};
+        memory.document = UnsettledDocument{call_, before, expected_};
     });
 }
 
@@ -123,43 +206,6 @@ void FiscalDocument::MakeOrCancel(FunctionRef<int()> begin, FunctionRef<void()> 
         device_.Check(code);
         steps();
     });
-}
-
-bool FiscalDocument::Find() {
-    if (!before_) return false;
-    const auto last = lastNumber();
-    const TMainObject& driver = device_.Driver();
-    if (!last)
-        RaiseError(driver.get(&ITalvex49::Get_ResultCode),
-                   driver.get(&ITalvex49::Get_ResultCodeDescription));
-    if (expected_.types.empty()) return *last != *before_;
-    for (std::uint32_t number = *last; number > *before_; --number)
-        if (isExpected(number)) return true;
-    return false;
-}
-
-// Nothing when the register counts none. One that only does not answer must not be given a command
-// whose document nobody could find afterwards.
-std::optional<std::uint32_t> FiscalDocument::lastNumber() {
-    const TMainObject& driver = device_.Driver();
-    const bool isCash = expected_.types.empty();
-    if (!isCash && device_.FOldKKT) return std::nullopt;
-    device_.Do(isCash ? &ITalvex49::GetECRStatus : &ITalvex49::FNGetStatus);
-    return static_cast<std::uint32_t>(
-        driver.get(isCash ? &ITalvex49::Get_OpenDocumentNumber : &ITalvex49::Get_DocumentNumber));
-}
-
-bool FiscalDocument::isExpected(std::uint32_t number) {
-    const TMainObject& driver = device_.Driver();
-    driver.set(&ITalvex49::Set_DocumentNumber, static_cast<LONG>(number));
-    device_.Do(&ITalvex49::FNFindDocument);
-    const auto& types = expected_.types;
-    if (std::find(types.begin(), types.end(), driver.get(&ITalvex49::Get_DocumentType)) ==
-        types.end())
-        return false;
-    if (expected_.operation && driver.get(&ITalvex49::Get_OperationType) != *expected_.operation)
-        return false;
-    return !expected_.total || driver.get(&ITalvex49::Get_Summ1) == *expected_.total;
 }
 
 void MakeWithRestart(TDevice1C& device, FunctionRef<void()> steps) {

@@ -1,7 +1,8 @@
 // A document that the register makes cannot be taken back, and 1C books it by our answer alone. So
 // when the answer to the command that makes it is lost, the register is asked whether the document
 // is there. When the register cannot be reached either, that is kept in mind: the same call handed
-// in again gets the document that was made, and nothing is made twice.
+// in again gets the document that was made, and nothing is made twice. For sales that holds whatever
+// else is made meanwhile.
 //
 //     FiscalDocument report(device, {.types = {fiscal::ShiftOpening}}, "OpenShift",
 //     inputParameters); if (!report.Exists()) {
@@ -17,6 +18,7 @@
 
 #include "foundation/Currency.h"
 #include "onec/Device1C.h"
+#include "onec/RegisterMemory.h"
 
 namespace talvex {
 
@@ -35,11 +37,7 @@ inline constexpr int Correction = 31;
 
 class FiscalDocument {
   public:
-    struct Expected {
-        std::vector<int> types;  // none for cash movements, which only the register counts
-        std::optional<int> operation = std::nullopt;  // of a receipt
-        std::optional<Currency> total = std::nullopt;
-    };
+    using Expected = ExpectedDocument;
 
     // The operation and what 1C hands over with it tell whether a call is the same one again.
     FiscalDocument(TDevice1C& device, Expected expected, std::string_view operation,
@@ -47,9 +45,6 @@ class FiscalDocument {
 
     // The main object then holds its number and sign, unless it is a cash movement.
     bool Exists() const { return exists_; }
-
-    // Once more, where the total is known only after the lines.
-    void Expect(Currency total) { expected_.total = total; }
 
     // Runs the command that makes the document. Raises only when the document is not there, or
     // nobody can tell.
@@ -80,21 +75,21 @@ class FiscalDocument {
     // The register or its storage cannot be reached, so nobody knows yet.
     bool IsUnsettled() const { return unsettled_; }
 
-    // Whether the register has made it since `Make` began, for failures that are no lost answers.
-    bool Find();
+    // What becomes of that call does not matter any more: the next one like it is another.
+    static void Forget(const TDevice1C& device, std::string_view operation,
+                       std::string_view package);
 
   private:
+    void settleEarlier(const UnsettledDocument& earlier);
+    bool claim();
     void cancelBegun();
     void cancel();
     int settle(FunctionRef<int()> command, std::string_view prefix = {});
-    void leaveUnsettled();
-    std::optional<std::uint32_t> lastNumber();
-    bool isExpected(std::uint32_t number);
+    void leaveUnsettled(std::uint32_t before);
 
     TDevice1C& device_;
     Expected expected_;
     std::string call_;
-    std::optional<std::uint32_t> before_;
     bool exists_ = false, unsettled_ = false;
     bool isGone_ = false;  // the register, whom each question keeps waiting
 };

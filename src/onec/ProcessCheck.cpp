@@ -86,7 +86,7 @@ void Close(TDevice1C& device, const TPositions1C& receipt, FiscalDocument& docum
     try {
         CloseCheckFN22(device, receipt, document);
     } catch (...) {
-        device.FIsOpenedCheck = false;  // it was cancelled
+        CancelFailed(device);
         throw;
     }
 }

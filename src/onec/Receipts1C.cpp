@@ -12,7 +12,6 @@
 #include "foundation/Texts.h"
 #include "onec/CheckNumbers.h"
 #include "onec/Printing1C.h"
-#include "onec/RegisterMemory.h"
 #include "onec/Texts1C.h"
 #include "onec/Xml1C.h"
 
@@ -38,11 +37,6 @@ void ReadNumbers(TDevice1C& device, int& CheckNumber, int& SessionNumber) {
     SessionNumber = device.Driver().get(&ITalvex49::Get_SessionNumber) + 1;
 }
 
-// The next closing is not that of the last receipt, of which nobody may know whether it was closed.
-void ForgetUnsettled(const TDevice1C& device) {
-    remember(device.FSerialNumber, [](RegisterMemory& memory) { memory.document.reset(); });
-}
-
 void Open(TDevice1C& device, bool IsFiscalCheck, bool IsReturnCheck, bool CancelOpenedCheck,
           bool withHeader, int& CheckNumber, int& SessionNumber) {
     const TMainObject& driver = device.Driver();
@@ -52,7 +46,8 @@ void Open(TDevice1C& device, bool IsFiscalCheck, bool IsReturnCheck, bool Cancel
     if (CancelOpenedCheck) device.CancelAnyCheck();
     CheckReceiptClosed(device);
     device.SetUserPassword();
-    ForgetUnsettled(device);
+    // The next closing is not that of the last receipt.
+    FiscalDocument::Forget(device, "CloseCheck", "");
     if (device.FPrintLogo) printing::PrintLogo(device);
     if (IsFiscalCheck) {
         driver.set(&ITalvex49::Set_CheckType, IsReturnCheck ? saleReturn : sale);

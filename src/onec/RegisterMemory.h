@@ -5,23 +5,34 @@
 
 #include <cstdint>
 #include <functional>
+#include <map>
 #include <optional>
 #include <string>
 #include <variant>
 #include <vector>
 
+#include "foundation/Currency.h"
+
 namespace talvex {
+
+// By what a document is known among the fiscal storage's.
+struct ExpectedDocument {
+    std::vector<int> types;  // none for cash movements, which only the register counts
+    std::optional<int> operation = std::nullopt;  // of a receipt
+    std::optional<Currency> total = std::nullopt;
+};
 
 // A document of which nobody knows yet whether it was made.
 struct UnsettledDocument {
     std::string call;
     std::uint32_t before = 0;  // the number of the last document ahead of it
-    bool isCash = false;       // a cash movement, which has numbers of its own
+    ExpectedDocument expected;
 };
 
-struct CloudDocument {
+// A sale that is there, though 1C was told of a failure.
+struct UnclaimedSale {
     std::string call;
-    std::string id;  // under which the service may have it
+    std::uint32_t number = 0;
 };
 
 struct TableField {
@@ -31,7 +42,9 @@ struct TableField {
 
 struct RegisterMemory {
     std::optional<UnsettledDocument> document;
-    std::optional<CloudDocument> cloudDocument;
+    std::vector<UnclaimedSale> sales;
+    // By their calls, the ids under which the cloud service may have them.
+    std::map<std::string, std::string> cloudDocuments;
     bool hasReceiptOpen = false;     // that nobody will go on with
     std::vector<TableField> fields;  // with the values that they are to get back
 };

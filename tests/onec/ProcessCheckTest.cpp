@@ -216,16 +216,16 @@ TEST_F(ProcessCheck, SellsOnceWhateverIsLost) {
 }
 
 TEST_F(ProcessCheck, SellsOnceWhateverIsMadeMeanwhile) {
-    const auto lose = [&](const char* command, const char* question) {
+    const auto lose = [&](const char* command, const char* question, int occurrence) {
         device.misbehave(command, emulator::Fault::Cut);
-        device.misbehave(question, emulator::Fault::Cut, 0, 2);
+        device.misbehave(question, emulator::Fault::Cut, 0, occurrence);
     };
     const std::string package = sale(tea(), "CustomerINN=\"7701234567\"");
-    lose("FF 45", "FF 01");
+    lose("FF 45", "FF 01", 2);
     EXPECT_NE(refusal(package), "");
     const std::string first = std::to_string(sales().at(0).sign);
 
-    lose("50", "11");
+    lose("50", "11", 3);
     EXPECT_NE(failure([&] { receipts::CashInOutcome(object, 5); }), "");
     receipts::MakeText(object, false, true, [&] { printing::PrintText2(object, "Слип", true); });
     process(sale(tea()));  // the next customer buys the same
