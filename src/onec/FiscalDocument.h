@@ -1,8 +1,8 @@
 // A document that the register makes cannot be taken back, and 1C books it by our answer alone. So
 // when the answer to the command that makes it is lost, the register is asked whether the document
 // is there. When the register cannot be reached either, that is kept in mind: the same call handed
-// in again gets the document that was made, and nothing is made twice. For sales that holds whatever
-// else is made meanwhile.
+// in again gets the document that was made, and nothing is made twice. For sales that holds
+// whatever else is made meanwhile.
 //
 //     FiscalDocument report(device, {.types = {fiscal::ShiftOpening}}, "OpenShift",
 //     inputParameters); if (!report.Exists()) {

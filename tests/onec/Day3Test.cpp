@@ -1,6 +1,6 @@
 // A day at a till of standard 3.x where everything that can go wrong does, and a cashier who does
-// the same sale again whenever 1C says that it failed. What 1C has booked is what the fiscal
-// storage has signed.
+// the same sale again whenever 1C says that it failed, at once or after the next customers. What 1C
+// has booked is what the fiscal storage has signed.
 
 #include <atomic>
 #include <random>
@@ -89,16 +89,22 @@ class Day3 : public testing::Test {
 };
 
 TEST_F(Day3, EndsWithTheLedgerThatThe1CHas) {
+    constexpr int lastCustomer = 60;
     till.setMoney(241, 100'000'00);  // for returns
+    struct Sale {
+        std::string package;
+        bool isCorrection, isElectronic;
+        std::string inLedger;
+    };
+    std::vector<Sale> waiting;
     std::vector<std::string> booked;
-    std::string package;
     int refusals = 0;
     const auto putMoneyIn = [](TDevice1C& register1) {
         CashInOutcome(register1,
                       "<InputParameters><Parameters CashierName=\"Иванова\"/></InputParameters>",
                       1);
     };
-    for (int customer = 0; customer < 60; ++customer) {
+    for (int customer = 0; customer <= lastCustomer; ++customer) {
         const bool isCorrection = luck(8) == 0, isReturn = luck(8) == 0;
         int total = 0;
         std::string lines;
@@ -110,28 +116,36 @@ TEST_F(Day3, EndsWithTheLedgerThatThe1CHas) {
                 "AmountWithDiscount=\"{}\" VATRate=\"none\" CountryOfOrigin=\"643\"/>",
                 customer, roubles, roubles);
         }
-        package = fmt::format(
+        const std::string package = fmt::format(
             "<CheckPackage><Parameters OperationType=\"{}\" TaxationSystem=\"0\" "
             "AdditionalAttribute=\"A\"><CorrectionData Number=\"17\" Date=\"2021-03-05T00:00:00\"/>"
             "</Parameters><Positions>{}</Positions><Payments Cash=\"{}\" ElectronicPayment=\"0\" "
             "PrePayment=\"0\" PostPayment=\"0\" Barter=\"0\"/></CheckPackage>",
             isReturn ? 2 : 1, lines, total);
-        const bool electronically = luck(2) == 0;
-        const auto sell = [&](TDevice1C& register1) {
-            std::string answer;
-            (isCorrection ? ProcessCorrectionCheck : ProcessCheck)(register1, electronically,
-                                                                   package, answer);
-        };
+        waiting.push_back(
+            {package, isCorrection, luck(2) == 0,
+             fmt::format("{} {} {}",
+                         static_cast<int>(isCorrection ? Form::Correction : Form::Receipt),
+                         isReturn ? 2 : 1, total * 100)});
         somethingHappens();
-        for (int attempt = 0; !driver.Operate(id, sell); ++attempt) {
+        const std::size_t mayWait = customer == lastCustomer ? 0 : luck(3);
+        for (int attempt = 0; waiting.size() > mayWait; ++attempt) {
             ASSERT_LT(attempt, 50) << lastError();
+            const auto sale = waiting.begin() + luck(static_cast<int>(waiting.size()));
+            const auto sell = [&](TDevice1C& register1) {
+                std::string answer;
+                (sale->isCorrection ? ProcessCorrectionCheck : ProcessCheck)(
+                    register1, sale->isElectronic, sale->package, answer);
+            };
+            if (driver.Operate(id, sell)) {
+                booked.push_back(sale->inLedger);
+                waiting.erase(sale);
+                continue;
+            }
             ++refusals;
             if (luck(3) == 0) driver.Operate(id, putMoneyIn);
             if (luck(2) == 0) somethingHappens();
         }
-        booked.push_back(fmt::format(
-            "{} {} {}", static_cast<int>(isCorrection ? Form::Correction : Form::Receipt),
-            isReturn ? 2 : 1, total * 100));
     }
     std::vector<std::string> ledger;
     for (const emulator::Document& document : till.documents())
@@ -139,7 +153,7 @@ TEST_F(Day3, EndsWithTheLedgerThatThe1CHas) {
             ledger.push_back(fmt::format("{} {} {}", static_cast<int>(document.form),
                                          document.content.part(1054).whole(),
                                          document.content.part(1020).whole()));
-    EXPECT_EQ(ledger, booked);
+    EXPECT_THAT(ledger, testing::UnorderedElementsAreArray(booked));
     EXPECT_GT(refusals, 10) << "not much has gone wrong";
 }
 
