@@ -81,12 +81,17 @@ void Fill(TDevice1C& device, const TPositions1C& receipt) {
     for (const TPosition1C& position : receipt.Items) PrintPosition(device, position);
 }
 
+void CancelLater(const TDevice1C& device) {
+    remember(device.FSerialNumber, [](RegisterMemory& memory) { memory.hasReceiptOpen = true; });
+}
+
 void Close(TDevice1C& device, const TPositions1C& receipt, FiscalDocument& document) {
-    if (receipt.BPOVersion < standard22) return CloseCheckFN(device, receipt, document);
+    const bool isOlder = receipt.BPOVersion < standard22;
     try {
-        CloseCheckFN22(device, receipt, document);
+        (isOlder ? CloseCheckFN : CloseCheckFN22)(device, receipt, document);
     } catch (...) {
-        CancelFailed(device);
+        // 1C has no call that cancels it.
+        isOlder ? CancelLater(device) : CancelFailed(device);
         throw;
     }
 }
@@ -110,7 +115,7 @@ void CancelFailed(TDevice1C& device) {
         device.CancelReceipt();
     } catch (const std::exception& error) {
         device.Logger().Error("Error cancelling check: {}", error.what());
-        remember(device.FSerialNumber, [](RegisterMemory& m) { m.hasReceiptOpen = true; });
+        CancelLater(device);
     }
     device.FIsOpenedCheck = false;
 }

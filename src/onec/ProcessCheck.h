@@ -15,8 +15,8 @@
 namespace talvex::receipts {
 
 // The outputs are set when the receipt is there. One that fails is cancelled; the older standard
-// leaves it open when only its closing is refused. A package whose receipt was made by an earlier
-// call, of which nobody knew, gets that receipt.
+// leaves it open until the next operation when only its closing is refused. A package whose receipt
+// was made by an earlier call, of which nobody knew, gets that receipt.
 void doProcessCheck(TDevice1C& device, std::string_view CashierName, bool Electronically,
                     std::string_view CheckPackage, int& CheckNumber, int& SessionNumber,
                     std::string& FiscalSign, std::string& AddressSiteInspections);

@@ -1,7 +1,9 @@
 // A shop's 1C hands over whole documents by standards 1.7 and 2.2.
 
 #include <atomic>
+#include <fstream>
 #include <regex>
+#include <sstream>
 #include <thread>
 
 #include "foundation/Text.h"
@@ -244,6 +246,30 @@ TEST_F(Standard17, SellsOnceThoughTheStorageFallsSilent) {
     }
     EXPECT_EQ(device.executed("FE F3"), 3);
     EXPECT_EQ(device.executed("FF 45"), 5);
+}
+
+// 1C has no call to cancel it.
+TEST_F(Standard17, IsNotBlockedByAReceiptThatCannotBeClosed) {
+    openShift();
+    device.answer("FF 45", "FF 45 45", 1);
+    EXPECT_THAT(sell("Чай"), StartsWith("69: 45h, "));
+    EXPECT_EQ(run("НапечататьЧекВнесенияВыемки", {Variant(100.0)}), "");
+    EXPECT_EQ(run("ЗакрытьСмену", {Variant("Иванова"), Variant(), Variant()}), "");
+    EXPECT_EQ(count(Form::Receipt), 0u);
+}
+
+TEST_F(Standard17, KeepsPasswordsOutOfItsLog) {
+    const std::string file = folder.path() / "log.txt";
+    object.call("УстановитьПараметр", {Variant("LogFileName"), Variant(file.c_str())});
+    till.set(2, 30, 1, "7654321");
+    open(object, port, "7654321");
+    EXPECT_EQ(run("ОткрытьСмену", {Variant("Иванова"), Variant(), Variant()}, "2"), "");
+    EXPECT_EQ(sell("Чай", "2"), "");
+    std::stringstream log;
+    log << std::ifstream(file).rdbuf();
+    EXPECT_THAT(log.str(), HasSubstr("ProcessCheck"));
+    EXPECT_THAT(log.str(), Not(HasSubstr("7654321")));
+    EXPECT_THAT(log.str(), Not(HasSubstr("B1 CB 74")));
 }
 
 TEST_F(Standard17, ServesTwoRegistersInTurns) {
