@@ -42,7 +42,7 @@ std::string CallOf(std::string_view operation, std::string_view package) {
     return std::string(operation).append("\n").append(package);
 }
 
-bool IsCash(const Expected& expected) { return expected.types.empty(); }
+bool IsCash(const Expected& expected) { return expected.counter != 0; }
 
 bool IsSale(const Expected& expected) {
     return std::ranges::any_of(expected.types, [](int type) {
@@ -50,14 +50,24 @@ bool IsSale(const Expected& expected) {
     });
 }
 
+std::optional<UnsettledDocument>& EarlierIn(RegisterMemory& memory, const Expected& expected) {
+    return IsCash(expected) ? memory.cashMovement : memory.document;
+}
+
 // Nothing when the register counts none. One that only does not answer must not be given a command
 // whose document nobody could find afterwards.
 std::optional<std::uint32_t> LastNumber(TDevice1C& device, const Expected& expected) {
-    const bool isCash = IsCash(expected);
-    if (!isCash && device.FOldKKT) return std::nullopt;
-    device.Do(isCash ? &ITalvex49::GetECRStatus : &ITalvex49::FNGetStatus);
-    return static_cast<std::uint32_t>(device.Driver().get(
-        isCash ? &ITalvex49::Get_OpenDocumentNumber : &ITalvex49::Get_DocumentNumber));
+    const TMainObject& driver = device.Driver();
+    if (IsCash(expected)) {
+        driver.set(&ITalvex49::Set_RegisterNumber, expected.counter);
+        const int code = driver.run(&ITalvex49::GetOperationReg);
+        if (code > result::Success) return std::nullopt;
+        device.Check(code);
+        return static_cast<std::uint32_t>(driver.get(&ITalvex49::Get_ContentsOfOperationRegister));
+    }
+    if (device.FOldKKT) return std::nullopt;
+    device.Do(&ITalvex49::FNGetStatus);
+    return static_cast<std::uint32_t>(driver.get(&ITalvex49::Get_DocumentNumber));
 }
 
 // The main object then holds the document.
@@ -75,7 +85,7 @@ bool IsExpected(TDevice1C& device, const Expected& expected, std::uint32_t numbe
 std::optional<std::uint32_t> FindAfter(TDevice1C& device, const Expected& expected,
                                        std::uint32_t before) {
     const auto last = LastNumber(device, expected);
-    if (!last) return std::nullopt;
+    if (!last) device.Check(device.Driver().get(&ITalvex49::Get_ResultCode));
     if (IsCash(expected)) return *last != before ? last : std::nullopt;
     for (std::uint32_t number = *last; number > before; --number)
         if (IsExpected(device, expected, number)) return number;
@@ -87,8 +97,12 @@ std::optional<std::uint32_t> FindAfter(TDevice1C& device, const Expected& expect
 FiscalDocument::FiscalDocument(TDevice1C& device, Expected expected, std::string_view operation,
                                std::string_view package)
     : device_(device), expected_(std::move(expected)), call_(CallOf(operation, package)) {
-    if (const auto earlier = recall(device.FSerialNumber).document) settleEarlier(*earlier);
+    RegisterMemory memory = recall(device.FSerialNumber);
+    if (const auto& earlier = EarlierIn(memory, expected_)) settleEarlier(*earlier);
     if (!exists_) exists_ = claim();
+    // The same sum on another day is another movement.
+    if (std::ranges::count(expected_.types, fiscal::ShiftClosing))
+        remember(device.FSerialNumber, [](RegisterMemory& m) { m.cashMovement.reset(); });
     if (exists_) device.Logger().Debug("The document was made by an earlier call");
 }
 
@@ -96,8 +110,6 @@ FiscalDocument::FiscalDocument(TDevice1C& device, Expected expected, std::string
 // like it may come first.
 void FiscalDocument::settleEarlier(const UnsettledDocument& earlier) {
     const bool isSame = earlier.call == call_, wasSale = IsSale(earlier.expected);
-    // A cashier may put money into the drawer before he opens the shift again.
-    if (IsCash(expected_) && !IsCash(earlier.expected) && !wasSale) return;
     device_.SetAdminPassword();
     std::optional<std::uint32_t> made;
     try {
@@ -107,11 +119,11 @@ void FiscalDocument::settleEarlier(const UnsettledDocument& earlier) {
         if (isSame || code < result::Success || code == refusal::StorageSilent) throw;
         device_.Logger().Error("Nobody can tell of an earlier document: {}", error.what());
     }
-    if (!made) cancelBegun();
+    if (!made && !IsCash(expected_)) cancelBegun();
     exists_ = isSame && made;
     remember(device_.FSerialNumber, [&](RegisterMemory& memory) {
         if (made && !isSame) memory.sales.push_back({earlier.call, *made});
-        memory.document.reset();
+        EarlierIn(memory, expected_).reset();
     });
 }
 
@@ -186,7 +198,7 @@ int FiscalDocument::settle(FunctionRef<int()> command, std::string_view prefix) 
 void FiscalDocument::leaveUnsettled(std::uint32_t before) {
     unsettled_ = true;
     remember(device_.FSerialNumber, [&](RegisterMemory& memory) {
-        memory.document = UnsettledDocument{call_, before, expected_};
+        EarlierIn(memory, expected_) = UnsettledDocument{call_, before, expected_};
     });
 }
 

@@ -334,7 +334,9 @@ void MoveCash(TDevice1C& device, double Amount, std::string_view cashierName,
     device.SetAdminPassword();
     const TDevice1C::PortLock lock(device);
     device.WaitForPrinting();
-    FiscalDocument movement(device, {}, "CashInOutcome", package);
+    constexpr int deposits = 155, withdrawals = 156;
+    FiscalDocument movement(device, {.counter = Amount < 0 ? withdrawals : deposits},
+                            "CashInOutcome", package);
     if (movement.Exists()) return;
     CheckReceiptClosed(device);
     device.SetCashierPassword(cashierName);

@@ -15,17 +15,19 @@
 
 namespace talvex {
 
-// By what a document is known among the fiscal storage's.
+// By what a document is known among the fiscal storage's. Cash movements are none of those: the
+// register counts them.
 struct ExpectedDocument {
-    std::vector<int> types;  // none for cash movements, which only the register counts
+    std::vector<int> types;
     std::optional<int> operation = std::nullopt;  // of a receipt
     std::optional<Currency> total = std::nullopt;
+    int counter = 0;  // of cash movements, among the operation registers
 };
 
 // A document of which nobody knows yet whether it was made.
 struct UnsettledDocument {
     std::string call;
-    std::uint32_t before = 0;  // the number of the last document ahead of it
+    std::uint32_t before = 0;  // the number of the last one ahead of it
     ExpectedDocument expected;
 };
 
@@ -41,7 +43,7 @@ struct TableField {
 };
 
 struct RegisterMemory {
-    std::optional<UnsettledDocument> document;
+    std::optional<UnsettledDocument> document, cashMovement;
     std::vector<UnclaimedSale> sales;
     // By their calls, the ids under which the cloud service may have them.
     std::map<std::string, std::string> cloudDocuments;

@@ -225,14 +225,20 @@ TEST_F(ProcessCheck, SellsOnceWhateverIsMadeMeanwhile) {
     EXPECT_NE(refusal(package), "");
     const std::string first = std::to_string(sales().at(0).sign);
 
-    lose("50", "11", 3);
-    EXPECT_NE(failure([&] { receipts::CashInOutcome(object, 5); }), "");
+    const auto deposit = [&] { receipts::CashInOutcome(object, 5); };
+    const auto drawer = till.money(241);
+    lose("50", "1B", 2);
+    EXPECT_NE(failure(deposit), "");
     receipts::MakeText(object, false, true, [&] { printing::PrintText2(object, "Слип", true); });
     process(sale(tea()));  // the next customer buys the same
     EXPECT_EQ(sales().size(), 2u);
     process(package);
     EXPECT_EQ(sales().size(), 2u);
     EXPECT_EQ(sign, first);
+    deposit();
+    EXPECT_EQ(till.money(241), drawer + 500 + 1575);
+    deposit();
+    EXPECT_EQ(till.money(241), drawer + 1000 + 1575);
     process(package);
     EXPECT_EQ(sales().size(), 3u);
 }
