@@ -85,7 +85,9 @@ bool IsExpected(TDevice1C& device, const Expected& expected, std::uint32_t numbe
 std::optional<std::uint32_t> FindAfter(TDevice1C& device, const Expected& expected,
                                        std::uint32_t before) {
     const auto last = LastNumber(device, expected);
-    if (!last) device.Check(device.Driver().get(&ITalvex49::Get_ResultCode));
+    if (!last)
+        RaiseError(device.Driver().get(&ITalvex49::Get_ResultCode),
+                   device.Driver().get(&ITalvex49::Get_ResultCodeDescription));
     if (IsCash(expected)) return *last != before ? last : std::nullopt;
     for (std::uint32_t number = *last; number > before; --number)
         if (IsExpected(device, expected, number)) return number;
@@ -184,6 +186,7 @@ int FiscalDocument::settle(FunctionRef<int()> command, std::string_view prefix) 
     try {
         device_.WaitForConnect();
         device_.SetAdminPassword();
+        device_.WaitForPrinting();  // or some registers refuse the question
         exists_ = FindAfter(device_, expected_, *before).has_value();
     } catch (const std::exception& error) {
         device_.Logger().Error("The document is unsettled: {}", error.what());

@@ -4,6 +4,7 @@
 
 #include "foundation/Texts.h"
 #include "onec/FiscalDocument.h"
+#include "onec/Printing1C.h"
 #include "onec/Receipts1C.h"
 #include "onec/Shifts17.h"
 #include "onec/Texts1C.h"
@@ -146,6 +147,11 @@ void ReportCurrentStatusOfSettlements(TDevice1C& device, std::string_view InputP
     int SessionNumber = 0, DocumentNumber = 0;  // 1C does not ask for them
     makeReport(device, fiscal::Settlements, "ReportCurrentStatusOfSettelements", make,
                InputParameters, OutputParameters, SessionNumber, DocumentNumber);
+}
+
+// 1C names a cashier, whom the report does not show.
+void PrintXReport(TDevice1C& device, std::string_view /*InputParameters*/) {
+    printing::PrintXReport(device);
 }
 
 }  // namespace talvex::standard22

@@ -1,4 +1,4 @@
-// Shifts and the report on settlements as 1C:Enterprise asks for them by standard 2.2.
+// Shifts and reports as 1C:Enterprise asks for them by standard 2.2.
 #pragma once
 
 #include <string>
@@ -16,5 +16,6 @@ void CloseShift(TDevice1C& device, std::string_view InputParameters, std::string
 
 void ReportCurrentStatusOfSettlements(TDevice1C& device, std::string_view InputParameters,
                                       std::string& OutputParameters);
+void PrintXReport(TDevice1C& device, std::string_view InputParameters);
 
 }  // namespace talvex::standard22

@@ -1,4 +1,4 @@
-#include "onec/Documents17.h"
+#include "onec/Receipts17.h"
 
 #include <array>
 #include <cmath>
@@ -163,11 +163,6 @@ void ProcessCheckCorrection(TDevice1C& device, std::string_view CheckCorrectionP
                              rec.SumTAXNone, rec.SumTAX118, rec.SumTAX110}},
                    make, CheckNumber, SessionNumber, FiscalSign);
     AddressSiteInspections = device.FAddressSiteInspections;
-}
-
-// 1C names a cashier, whom the report does not show.
-void PrintXReport(TDevice1C& device, std::string_view /*InputParameters*/) {
-    printing::PrintXReport(device);
 }
 
 }  // namespace standard22

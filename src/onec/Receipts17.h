@@ -1,4 +1,4 @@
-// Documents that 1C:Enterprise hands over whole by standards 1.7 and 2.2.
+// Sales, corrections and texts that 1C:Enterprise hands over whole by its standards 1.7 and 2.2.
 #pragma once
 
 #include <string>
@@ -33,8 +33,6 @@ void ProcessCheck(TDevice1C& device, bool Electronically, std::string_view Check
 void ProcessCheckCorrection(TDevice1C& device, std::string_view CheckCorrectionPackage,
                             int& CheckNumber, int& SessionNumber, std::string& FiscalSign,
                             std::string& AddressSiteInspections);
-
-void PrintXReport(TDevice1C& device, std::string_view InputParameters);
 
 }  // namespace standard22
 
