@@ -52,8 +52,9 @@ class Day3 : public testing::Test {
     }
 
     void somethingHappens() {
-        constexpr const char* commands[] = {"1E",    "1F",    "2E",    "8D",    "11",    "10",
-                                            "FF 0C", "FF 46", "FF 4D", "FF 78", "FF 78", "FF 01"};
+        constexpr const char* commands[] = {"1E",    "1F",    "2E",    "8D",    "11",
+                                            "10",    "50",    "1B",    "FF 0C", "FF 46",
+                                            "FF 4D", "FF 78", "FF 78", "FF 01"};
         const std::string command = commands[luck(std::size(commands))];
         switch (luck(8)) {
             case 0:
@@ -98,7 +99,7 @@ TEST_F(Day3, EndsWithTheLedgerThatThe1CHas) {
     };
     std::vector<Sale> waiting;
     std::vector<std::string> booked;
-    int refusals = 0;
+    int refusals = 0, deposits = 0;
     const auto putMoneyIn = [](TDevice1C& register1) {
         CashInOutcome(register1,
                       "<InputParameters><Parameters CashierName=\"Иванова\"/></InputParameters>",
@@ -143,10 +144,13 @@ TEST_F(Day3, EndsWithTheLedgerThatThe1CHas) {
                 continue;
             }
             ++refusals;
-            if (luck(3) == 0) driver.Operate(id, putMoneyIn);
+            if (luck(3) == 0) deposits += driver.Operate(id, putMoneyIn);
             if (luck(2) == 0) somethingHappens();
         }
     }
+    for (int attempt = 0; !driver.Operate(id, putMoneyIn); ++attempt)
+        ASSERT_LT(attempt, 50) << lastError();
+    EXPECT_EQ(till.money(242), (deposits + 1) * 100);
     std::vector<std::string> ledger;
     for (const emulator::Document& document : till.documents())
         if (document.form == Form::Receipt || document.form == Form::Correction)
