@@ -61,7 +61,7 @@ std::optional<std::uint32_t> LastNumber(TDevice1C& device, const Expected& expec
     if (IsCash(expected)) {
         driver.set(&ITalvex49::Set_RegisterNumber, expected.counter);
         const int code = driver.run(&ITalvex49::GetOperationReg);
-        if (code > result::Success) return std::nullopt;
+        if (code > result::Success) return std::nullopt;  // the money is moved all the same
         device.Check(code);
         return static_cast<std::uint32_t>(driver.get(&ITalvex49::Get_ContentsOfOperationRegister));
     }

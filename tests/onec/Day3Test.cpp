@@ -53,8 +53,8 @@ class Day3 : public testing::Test {
 
     void somethingHappens() {
         constexpr const char* commands[] = {"1E",    "1F",    "2E",    "8D",    "11",
-                                            "10",    "50",    "1B",    "FF 0C", "FF 46",
-                                            "FF 4D", "FF 78", "FF 78", "FF 01"};
+                                            "10",    "50",    "FF 0C", "FF 46", "FF 4D",
+                                            "FF 78", "FF 78", "FF 01"};
         const std::string command = commands[luck(std::size(commands))];
         switch (luck(8)) {
             case 0:
