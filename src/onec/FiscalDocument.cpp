@@ -102,9 +102,12 @@ FiscalDocument::FiscalDocument(TDevice1C& device, Expected expected, std::string
     RegisterMemory memory = recall(device.FSerialNumber);
     if (const auto& earlier = EarlierIn(memory, expected_)) settleEarlier(*earlier);
     if (!exists_) exists_ = claim();
-    // The same sum on another day is another movement.
+    // The same sale or the same sum on another day is another one.
     if (std::ranges::count(expected_.types, fiscal::ShiftClosing))
-        remember(device.FSerialNumber, [](RegisterMemory& m) { m.cashMovement.reset(); });
+        remember(device.FSerialNumber, [](RegisterMemory& m) {
+            m.cashMovement.reset();
+            m.sales.clear();
+        });
     if (exists_) device.Logger().Debug("The document was made by an earlier call");
 }
 

@@ -4,8 +4,8 @@
 // in again gets the document that was made, and nothing is made twice. For sales that holds
 // whatever else is made meanwhile.
 //
-//     FiscalDocument report(device, {.types = {fiscal::ShiftOpening}}, "OpenShift",
-//     inputParameters); if (!report.Exists()) {
+//     FiscalDocument report(device, {{fiscal::ShiftOpening}}, "OpenShift", package);
+//     if (!report.Exists()) {
 //         ...  // all that comes before it
 //         report.Make(&ITalvex49::OpenSession);
 //     }
