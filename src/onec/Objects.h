@@ -11,10 +11,10 @@
 #include <talvex/talvex1c.h>
 
 #include "automation/ActiveXControl1C.h"
-#include "onec/Driver1Cst.h"
-#include "onec/Driver1Cst11.h"
-#include "onec/Driver1Cst17.h"
-#include "onec/Driver1Cst30.h"
+#include "onec/standards/Driver1Cst.h"
+#include "onec/standards/Driver1Cst11.h"
+#include "onec/standards/Driver1Cst17.h"
+#include "onec/standards/Driver1Cst30.h"
 #include "platform/FairLock.h"
 
 namespace talvex {

@@ -6,9 +6,9 @@
 #include <random>
 
 #include "onec/DeviceFixture.h"
-#include "onec/Driver1Cst30.h"
-#include "onec/Receipts3.h"
-#include "onec/Shifts3.h"
+#include "onec/receipts/Receipts3.h"
+#include "onec/shifts/Shifts3.h"
+#include "onec/standards/Driver1Cst30.h"
 
 using namespace talvex::standard3;
 using emulator::Fault;

@@ -4,7 +4,7 @@
 #include "automation/Host.h"
 #include "emulator/till/Till.h"
 #include "foundation/DriverError.h"
-#include "onec/Device1C.h"
+#include "onec/device/Device1C.h"
 
 using namespace talvex;
 

@@ -1,13 +1,13 @@
 // The operations that all standards share, on a device of its own.
 
-#include "onec/CheckNumbers.h"
 #include "onec/DeviceFixture.h"
-#include "onec/FieldChanges.h"
-#include "onec/FiscalDocument.h"
-#include "onec/NamedSettings.h"
-#include "onec/TaxSystems.h"
-#include "onec/Xml1C.h"
-#include "onec/XmlUtils.h"
+#include "onec/device/CheckNumbers.h"
+#include "onec/device/FieldChanges.h"
+#include "onec/device/FiscalDocument.h"
+#include "onec/documents/TaxSystems.h"
+#include "onec/documents/Xml1C.h"
+#include "onec/documents/XmlUtils.h"
+#include "onec/standards/NamedSettings.h"
 
 using testing::Contains;
 using testing::Each;

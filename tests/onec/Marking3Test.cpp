@@ -1,9 +1,9 @@
 // Marked goods of standards 3.x: checked, decided upon, and sold.
 
 #include "onec/DeviceFixture.h"
-#include "onec/Marking3.h"
-#include "onec/Printing1C.h"
-#include "onec/Receipts3.h"
+#include "onec/device/Printing1C.h"
+#include "onec/receipts/Marking3.h"
+#include "onec/receipts/Receipts3.h"
 
 using namespace talvex::standard3;
 using testing::Contains;

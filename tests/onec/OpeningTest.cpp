@@ -5,7 +5,7 @@
 #include "foundation/CodePage.h"
 #include "foundation/DriverError.h"
 #include "onec/Shop.h"
-#include "onec/ValuesArray.h"
+#include "onec/device/ValuesArray.h"
 #include "platform/Files.h"
 #include "platform/SettingsStore.h"
 

@@ -2,14 +2,14 @@
 
 #include "TestCertificates.h"
 #include "emulator/FiscalService.h"
-#include "onec/Cloud1C.h"
 #include "onec/DeviceFixture.h"
-#include "onec/FiscalLine.h"
-#include "onec/MarkingSession.h"
-#include "onec/Printing1C.h"
-#include "onec/ProcessCheck.h"
-#include "onec/Receipts1C.h"
-#include "onec/Tags1C.h"
+#include "onec/device/Printing1C.h"
+#include "onec/device/Tags1C.h"
+#include "onec/receipts/Cloud1C.h"
+#include "onec/receipts/FiscalLine.h"
+#include "onec/receipts/MarkingSession.h"
+#include "onec/receipts/ProcessCheck.h"
+#include "onec/receipts/Receipts1C.h"
 
 using testing::Contains;
 using testing::ElementsAre;

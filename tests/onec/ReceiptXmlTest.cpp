@@ -5,8 +5,8 @@
 
 #include <functional>
 
-#include "onec/MarkingXml3.h"
-#include "onec/ReceiptXml3.h"
+#include "onec/documents/MarkingXml3.h"
+#include "onec/documents/ReceiptXml3.h"
 
 using namespace talvex;
 using testing::HasSubstr;

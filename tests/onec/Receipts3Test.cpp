@@ -5,13 +5,13 @@
 
 #include "TestCertificates.h"
 #include "emulator/FiscalService.h"
-#include "onec/Cloud1C.h"
 #include "onec/DeviceFixture.h"
-#include "onec/FieldChanges.h"
-#include "onec/Printing1C.h"
-#include "onec/Receipts1C.h"
-#include "onec/Receipts3.h"
 #include "onec/Xmllint.h"
+#include "onec/device/FieldChanges.h"
+#include "onec/device/Printing1C.h"
+#include "onec/receipts/Cloud1C.h"
+#include "onec/receipts/Receipts1C.h"
+#include "onec/receipts/Receipts3.h"
 
 using namespace talvex::standard3;
 using emulator::Form;

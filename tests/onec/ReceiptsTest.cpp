@@ -1,8 +1,8 @@
 // Receipts and prints that the operations of several standards share, on a device of its own.
 
 #include "onec/DeviceFixture.h"
-#include "onec/Printing1C.h"
-#include "onec/Receipts1C.h"
+#include "onec/device/Printing1C.h"
+#include "onec/receipts/Receipts1C.h"
 
 using testing::Contains;
 using testing::Each;

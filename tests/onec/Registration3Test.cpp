@@ -1,8 +1,8 @@
 // Registrations of standards 3.x, on a device of its own.
 
 #include "onec/DeviceFixture.h"
-#include "onec/Registration3.h"
 #include "onec/Xmllint.h"
+#include "onec/registration/Registration3.h"
 
 using namespace talvex::standard3;
 using testing::Contains;

@@ -1,8 +1,8 @@
 // A shop's 1C sells call by call: standards 1.0 and 1.1.
 
 #include "foundation/Xml.h"
-#include "onec/CheckNumbers.h"
 #include "onec/Shop.h"
+#include "onec/device/CheckNumbers.h"
 #include "platform/Files.h"
 
 using namespace talvex;

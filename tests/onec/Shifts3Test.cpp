@@ -1,9 +1,9 @@
 // Shifts, reports, cash and texts of standards 3.x, on a device of its own.
 
 #include "onec/DeviceFixture.h"
-#include "onec/Documents3.h"
-#include "onec/Shifts3.h"
 #include "onec/Xmllint.h"
+#include "onec/documents/Documents3.h"
+#include "onec/shifts/Shifts3.h"
 #include "platform/Machine.h"
 
 using namespace talvex::standard3;

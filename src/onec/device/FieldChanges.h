@@ -1,0 +1,40 @@
+// Fields of the register's tables that an operation changes for its own time, or that may keep
+// their new values only when it succeeds. A value that the register does not take back is
+// remembered, and the device puts it back before its next operation.
+//
+//     FieldChanges changes(device);
+//     changes.Write(table::Storage, 1, 9, address);
+//     ...
+//     changes.Keep();
+#pragma once
+
+#include <string_view>
+
+#include "onec/device/Device1C.h"
+#include "onec/device/RegisterMemory.h"
+
+namespace talvex {
+
+class FieldChanges {
+  public:
+    explicit FieldChanges(TDevice1C& device) : device_(device) {}
+    ~FieldChanges() { PutBack(); }
+    FieldChanges(const FieldChanges&) = delete;
+    FieldChanges& operator=(const FieldChanges&) = delete;
+
+    // A field that has the value already is left alone. Raises when the register refuses.
+    void Write(int table, int row, int field, std::string_view value);
+    void Write(int table, int row, int field, int value);
+
+    void Keep() { former_.clear(); }
+    void PutBack();  // never raises
+
+  private:
+    TDevice1C& device_;
+    std::vector<TableField> former_;
+};
+
+// What earlier operations could not put back. Never raises.
+void PutBackFields(TDevice1C& device);
+
+}  // namespace talvex

@@ -1,0 +1,250 @@
+#include "onec/device/FiscalDocument.h"
+
+#include <algorithm>
+
+#include "commands/Patience.h"
+#include "foundation/DriverError.h"
+#include "onec/device/FieldChanges.h"
+#include "onec/device/RegisterMemory.h"
+
+namespace talvex {
+
+namespace {
+
+// After a restart, and once more when the register goes away only now: it may answer for a moment
+// before it does. What it has open then is no receipt that anybody will go on with.
+void RepeatAfterRestart(TDevice1C& device, FunctionRef<void()> steps) {
+    const TLogger& logger = device.Logger();
+    device.FIsOpenedCheck = false;
+    logger.Debug("2F error handling");
+    device.RebootECR();
+    const Patience patience(deviceWaits.connecting, deviceWaits.printingPause);
+    patience.again();  // mostly long enough for it to go
+    for (;;) try {
+            logger.Debug("2F error handling - Waiting for connect");
+            device.WaitForConnect();
+            logger.Debug("2F error handling - Checking state");
+            device.CheckStatus();
+            device.CancelReceipt();
+            PutBackFields(device);  // or the next attempt would take them for the register's own
+            logger.Debug("2F error handling - repeat receipt");
+            return steps();
+        } catch (const EDriverError& error) {
+            const int code = error.ErrorCode();
+            const bool isGone = code == result::NoConnection || code == result::PortUnavailable;
+            if (!isGone || !patience.again()) throw;
+        }
+}
+
+using Expected = FiscalDocument::Expected;
+
+std::string CallOf(std::string_view operation, std::string_view package) {
+    return std::string(operation).append("\n").append(package);
+}
+
+bool IsCash(const Expected& expected) { return expected.counter != 0; }
+
+bool IsSale(const Expected& expected) {
+    return std::ranges::any_of(expected.types, [](int type) {
+        return type == fiscal::Receipt || type == fiscal::Correction;
+    });
+}
+
+std::optional<UnsettledDocument>& EarlierIn(RegisterMemory& memory, const Expected& expected) {
+    return IsCash(expected) ? memory.cashMovement : memory.document;
+}
+
+// Nothing when the register counts none. One that only does not answer must not be given a command
+// whose document nobody could find afterwards.
+std::optional<std::uint32_t> LastNumber(TDevice1C& device, const Expected& expected) {
+    const TMainObject& driver = device.Driver();
+    if (IsCash(expected)) {
+        driver.set(&ITalvex49::Set_RegisterNumber, expected.counter);
+        const int code = driver.run(&ITalvex49::GetOperationReg);
+        if (code > result::Success) return std::nullopt;  // the money is moved all the same
+        device.Check(code);
+        return static_cast<std::uint32_t>(driver.get(&ITalvex49::Get_ContentsOfOperationRegister));
+    }
+    if (device.FOldKKT) return std::nullopt;
+    device.Do(&ITalvex49::FNGetStatus);
+    return static_cast<std::uint32_t>(driver.get(&ITalvex49::Get_DocumentNumber));
+}
+
+// The main object then holds the document.
+bool IsExpected(TDevice1C& device, const Expected& expected, std::uint32_t number) {
+    const TMainObject& driver = device.Driver();
+    driver.set(&ITalvex49::Set_DocumentNumber, static_cast<LONG>(number));
+    device.Do(&ITalvex49::FNFindDocument);
+    if (!std::ranges::count(expected.types, driver.get(&ITalvex49::Get_DocumentType))) return false;
+    if (expected.operation && driver.get(&ITalvex49::Get_OperationType) != *expected.operation)
+        return false;
+    return !expected.total || driver.get(&ITalvex49::Get_Summ1) == *expected.total;
+}
+
+// The number of the document, if the register has made it since.
+std::optional<std::uint32_t> FindAfter(TDevice1C& device, const Expected& expected,
+                                       std::uint32_t before) {
+    const auto last = LastNumber(device, expected);
+    if (!last)
+        RaiseError(device.Driver().get(&ITalvex49::Get_ResultCode),
+                   device.Driver().get(&ITalvex49::Get_ResultCodeDescription));
+    if (IsCash(expected)) return *last != before ? last : std::nullopt;
+    for (std::uint32_t number = *last; number > before; --number)
+        if (IsExpected(device, expected, number)) return number;
+    return std::nullopt;
+}
+
+}  // namespace
+
+FiscalDocument::FiscalDocument(TDevice1C& device, Expected expected, std::string_view operation,
+                               std::string_view package)
+    : device_(device), expected_(std::move(expected)), call_(CallOf(operation, package)) {
+    RegisterMemory memory = recall(device.FSerialNumber);
+    if (const auto& earlier = EarlierIn(memory, expected_)) settleEarlier(*earlier);
+    if (!exists_) exists_ = claim();
+    // The same sale or the same sum on another day is another one.
+    if (std::ranges::count(expected_.types, fiscal::ShiftClosing))
+        remember(device.FSerialNumber, [](RegisterMemory& m) {
+            m.cashMovement.reset();
+            m.sales.clear();
+        });
+    if (exists_) device.Logger().Debug("The document was made by an earlier call");
+}
+
+// The register can be asked again. A sale that is there waits for its call, since other documents
+// like it may come first.
+void FiscalDocument::settleEarlier(const UnsettledDocument& earlier) {
+    const bool isSame = earlier.call == call_, wasSale = IsSale(earlier.expected);
+    device_.SetAdminPassword();
+    std::optional<std::uint32_t> made;
+    try {
+        if (isSame || wasSale) made = FindAfter(device_, earlier.expected, earlier.before);
+    } catch (const EDriverError& error) {
+        const int code = error.ErrorCode();
+        if (isSame || code < result::Success || code == refusal::StorageSilent) throw;
+        device_.Logger().Error("Nobody can tell of an earlier document: {}", error.what());
+    }
+    if (!made && !IsCash(expected_)) cancelBegun();
+    exists_ = isSame && made;
+    remember(device_.FSerialNumber, [&](RegisterMemory& memory) {
+        if (made && !isSame) memory.sales.push_back({earlier.call, *made});
+        EarlierIn(memory, expected_).reset();
+    });
+}
+
+bool FiscalDocument::claim() {
+    const auto sales = recall(device_.FSerialNumber).sales;
+    const auto sale = std::ranges::find(sales, call_, &UnclaimedSale::call);
+    if (sale == sales.end()) return false;
+    device_.SetAdminPassword();
+    // The register may have got another fiscal storage.
+    const bool isThere = sale->number <= LastNumber(device_, expected_).value_or(0) &&
+                         IsExpected(device_, expected_, sale->number);
+    remember(device_.FSerialNumber, [&](RegisterMemory& memory) {
+        const auto claimed = std::ranges::find(memory.sales, sale->number, &UnclaimedSale::number);
+        if (claimed != memory.sales.end()) memory.sales.erase(claimed);
+    });
+    return isThere;
+}
+
+void FiscalDocument::Forget(const TDevice1C& device, std::string_view operation,
+                            std::string_view package) {
+    const std::string call = CallOf(operation, package);
+    remember(device.FSerialNumber, [&](RegisterMemory& memory) {
+        const auto& document = memory.document;
+        if (document && (document->call == call || !IsSale(document->expected)))
+            memory.document.reset();
+        std::erase_if(memory.sales, [&](const UnclaimedSale& sale) { return sale.call == call; });
+    });
+}
+
+// What a call could not cancel when it lost the register. Receipts are cancelled otherwise.
+void FiscalDocument::cancelBegun() {
+    constexpr int none = 0, receipt = 4;
+    if (device_.FOldKKT) return;
+    const int code = device_.Driver().run(&ITalvex49::FNGetStatus);
+    if (code < result::Success) device_.Check(code);
+    const int begun = device_.Driver().get(&ITalvex49::Get_FNCurrentDocument);
+    if (code == result::Success && begun != none && begun != receipt) cancel();
+}
+
+void FiscalDocument::cancel() try {
+    device_.Do(&ITalvex49::FNCancelDocument);
+} catch (const std::exception& error) {
+    device_.Logger().Error("Cancel document error: {}", error.what());
+}
+
+void FiscalDocument::Make(FunctionRef<int()> command, std::string_view prefix) {
+    device_.Check(settle(command, prefix), prefix);
+}
+
+// Gives the result code, which is a success when only the answer was lost.
+int FiscalDocument::settle(FunctionRef<int()> command, std::string_view prefix) {
+    const auto before = LastNumber(device_, expected_);
+    const int code = command();
+    if (code == refusal::StorageSilent && before) leaveUnsettled(*before);
+    if (code >= result::Success || !before) return code;
+    const std::string text = device_.Driver().get(&ITalvex49::Get_ResultCodeDescription);
+    device_.Logger().Debug("No answer ({}), looking for the document", code);
+    try {
+        device_.WaitForConnect();
+        device_.SetAdminPassword();
+        device_.WaitForPrinting();  // or some registers refuse the question
+        exists_ = FindAfter(device_, expected_, *before).has_value();
+    } catch (const std::exception& error) {
+        device_.Logger().Error("The document is unsettled: {}", error.what());
+        isGone_ = true;
+        leaveUnsettled(*before);
+    }
+    if (!exists_) RaiseError(code, prefix.empty() ? text : std::string(prefix) + ": " + text);
+    return result::Success;
+}
+
+// The same call handed in again asks first.
+void FiscalDocument::leaveUnsettled(std::uint32_t before) {
+    unsettled_ = true;
+    remember(device_.FSerialNumber, [&](RegisterMemory& memory) {
+        EarlierIn(memory, expected_) = UnsettledDocument{call_, before, expected_};
+    });
+}
+
+void FiscalDocument::MakeOrCancel(FunctionRef<void()> steps) try { steps(); } catch (...) {
+    if (!isGone_) cancel();  // or the next call does it
+    throw;
+}
+
+void FiscalDocument::MakeOrCancel(FunctionRef<int()> begin, FunctionRef<void()> steps) {
+    int code = begin();
+    if (code == refusal::OtherStorageState) {
+        cancelBegun();
+        code = begin();
+    }
+    if (code > result::Success) device_.Check(code);
+    MakeOrCancel([&] {
+        device_.Check(code);
+        steps();
+    });
+}
+
+void MakeWithRestart(TDevice1C& device, FunctionRef<void()> steps) {
+    try {
+        return steps();
+    } catch (const EDriverError& error) {
+        if (error.ErrorCode() != refusal::StorageSilent) throw;
+    }
+    RepeatAfterRestart(device, steps);
+}
+
+bool LearnAfterwards(TDevice1C& device, FunctionRef<int()> question) {
+    constexpr int attempts = 2;
+    for (int i = 0; i < attempts; ++i) try {
+            device.SetAdminPassword();
+            device.Check(question());
+            return true;
+        } catch (const std::exception& error) {
+            device.Logger().Error("The document is made, but: {}", error.what());
+        }
+    return false;
+}
+
+}  // namespace talvex

@@ -1,0 +1,108 @@
+#include "onec/receipts/Cloud1C.h"
+
+#include "fiscaldata/cloud/ODClient.h"
+#include "foundation/Text.h"
+#include "onec/device/RegisterMemory.h"
+#include "onec/documents/TaxSystems.h"
+#include "onec/receipts/ProcessCheck.h"
+
+namespace talvex::receipts {
+
+namespace {
+
+TODClient ClientOf(const TDevice1C& device) {
+    TODClient client(cloudHttps);
+    client.Settings = ODSetParams(device.Params);
+    return client;
+}
+
+int NumberOr1(const std::string& text) { return static_cast<int>(textToInteger(text).value_or(1)); }
+
+void Answer(const TODDocStatus& status, int& CheckNumber, int& SessionNumber,
+            std::string& FiscalSign, std::string& AddressSiteInspections) {
+    SessionNumber = NumberOr1(status.shiftNumber);
+    FiscalSign = status.fp;
+    AddressSiteInspections = status.fnsWebsite;
+    CheckNumber = NumberOr1(status.documentNumber);
+}
+
+}  // namespace
+
+TODSettings ODSetParams(const TDeviceParams17& params) {
+    return {.Server = params.ODServerURL,
+            .Inn = params.ODINN,
+            .Group = params.ODGroup,
+            .CertFileName = params.ODCertFileName,
+            .KeyFileName = params.ODKeyFileName,
+            .SignKeyFileName = params.ODSignKeyFileName,
+            .KeyName = params.ODKeyName,
+            .RetryCount = params.ODRetryCount,
+            .RetryTimeout = params.ODRetryTimeout};
+}
+
+TODDocStatus SendOnce(const TODExchange& client, std::string_view kind, std::string_view package,
+                      std::string& id, const std::function<TODDocStatus()>& send) {
+    const TODSettings& settings = client.Settings;
+    const std::string service = settings.Server + " " + settings.Inn + " " + settings.Group;
+    const std::string call = std::string(kind).append("\n").append(package);
+    const auto settled = [&] {
+        remember(service, [&](RegisterMemory& memory) { memory.cloudDocuments.erase(call); });
+    };
+    const auto open = recall(service).cloudDocuments;
+    try {
+        if (const auto earlier = open.find(call); earlier != open.end()) {
+            id = earlier->second;
+            try {
+                const TODDocStatus status = client.ReadDocumentStatus(kind, id);
+                settled();
+                return status;
+            } catch (const EDocumentOpen&) {
+                throw;
+            } catch (const EDriverError&) {
+                // It never got there.
+            }
+        }
+        const TODDocStatus status = send();
+        settled();
+        return status;
+    } catch (const EDocumentOpen& error) {
+        remember(service, [&](RegisterMemory& memory) {
+            memory.cloudDocuments.insert_or_assign(call, error.Id());
+        });
+        throw;
+    }
+}
+
+void doProcessCheckOD(TDevice1C& device, std::string_view CheckPackage, int& CheckNumber,
+                      int& SessionNumber, std::string& FiscalSign,
+                      std::string& AddressSiteInspections) {
+    device.Logger().Debug("ProcessCheck (OD): {}", CheckPackage);
+    const TODClient client = ClientOf(device);
+    TPositions1C receipt = ReadReceipt(device, CheckPackage);
+    Answer(SendOnce(client, odkind::Receipt, CheckPackage, receipt.Id,
+                    [&] { return client.SendDocument1C(receipt); }),
+           CheckNumber, SessionNumber, FiscalSign, AddressSiteInspections);
+}
+
+void doProcessCheckCorrectionOD(TDevice1C& device, std::string_view CheckCorrectionPackage,
+                                int& CheckNumber, int& SessionNumber, std::string& FiscalSign,
+                                std::string& AddressSiteInspections) {
+    device.Logger().Debug("ProcessCheckCorrection (OD): {}", CheckCorrectionPackage);
+    const TODClient client = ClientOf(device);
+    TCheckCorrectionParamsRec22 correction = ParseCheckCorrection22(CheckCorrectionPackage);
+    Answer(SendOnce(client, odkind::Correction, CheckCorrectionPackage, correction.Id,
+                    [&] { return client.SendCorrection1C(correction); }),
+           CheckNumber, SessionNumber, FiscalSign, AddressSiteInspections);
+}
+
+std::string GetODFFDVersion(const TDeviceParams17& params) {
+    constexpr int format12 = 4;
+    return params.ODFFDVersion == format12 ? "1.2" : "1.0.5";
+}
+
+std::string GetODTaxSystems(const TDeviceParams17& params) {
+    return GetTaxVariant(params.ODTaxOSN << 0 | params.ODTaxUSND << 1 | params.ODTaxUSNDMR << 2 |
+                         params.ODTaxENVD << 3 | params.ODTaxESN << 4 | params.ODTaxPSN << 5);
+}
+
+}  // namespace talvex::receipts
