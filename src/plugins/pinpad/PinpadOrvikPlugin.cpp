@@ -9,6 +9,7 @@
 #include "foundation/DeviceValues.h"
 #include "foundation/PluginSettings.h"
 #include "plugins/Acts.h"
+#include "plugins/HeardState.h"
 #include "plugins/PrintLines.h"
 #include "plugins/pinpad/PinpadOrvik.h"
 
@@ -90,6 +91,8 @@ std::int64_t TPinpadOrvikPlugin::cardPart(std::uint16_t command) const {
 void TPinpadOrvikPlugin::BeforeCommand(std::uint16_t command) {
     logger.Debug("BeforeCommand.begin {:02X}", command);
     slip_.reset();
+    const HeardState heard(driver_);
+    driver_.PluginsEnabled = false;  // these questions are not the host's
     const std::int64_t kopecks = cardPart(command);
     driver_.Check(driver_.GetECRStatus());
     if (driver_.FECRMode != mode::ReceiptOpen) return;
@@ -170,6 +173,7 @@ void TPinpadOrvikPlugin::endFinished(const CardNote& note) {
 
 void TPinpadOrvikPlugin::AfterCommand(std::uint16_t command) {
     logger.Debug("AfterCommand.begin {:02X}", command);
+    const HeardState heard(driver_);
     const CardNote note = noteOfRegister();
     if (closesReceipt(command)) {
         note.remove();
@@ -189,7 +193,15 @@ void TPinpadOrvikPlugin::AfterCommand(std::uint16_t command) {
 void TPinpadOrvikPlugin::printSlip() {
     const std::string slip = *std::exchange(slip_, std::nullopt);
     if (slip.empty()) return;
-    PrintLines(driver_, slip);
+    // Nobody can ask for it later, so a line that is printed twice does less harm than a missing
+    // one.
+    const int code = driver_.guarded([&] { PrintLines(driver_, slip); });
+    if (code == result::NoConnection) {
+        logger.Error("The slip is printed anew: {}", driver_.ResultCodeDescription);
+        PrintLines(driver_, slip);
+    } else {
+        driver_.Check(code);
+    }
     driver_.Check(driver_.FinishDocument());
 }
 
