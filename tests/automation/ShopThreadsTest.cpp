@@ -201,7 +201,7 @@ TEST_F(ShopThreads, ABrokenLineNeitherLosesNorDoublesAnything) {
         }
         return number(&ITalvex::Get_ECRMode) == 8;
     };
-    constexpr const char* commands[] = {"80", "89", "11", "85", "1F", "FF 01", "2F", "10"};
+    constexpr const char* commands[] = {"80", "89", "11", "85", "1F", "FF 01", "2F", "10", "53"};
     for (const char* command : commands) {
         SCOPED_TRACE(command);
         device.misbehave(command, Fault::Cut, 2);
@@ -219,10 +219,30 @@ TEST_F(ShopThreads, ABrokenLineNeitherLosesNorDoublesAnything) {
     driver = {};
     // Of the one whose closing had no answer, nobody knows that it is document 6.
     EXPECT_EQ(copies("select group_concat(fdnumber, ' ') from receipts where rectype=1"),
-              "3 4 5 7 8 9 10\n");
+              "3 4 5 7 8 9 10 11\n");
+    EXPECT_EQ(copies("select length(rectext) from receipts order by id desc limit 1"), "6\n")
+        << "a slip that was printed is not printed anew";
     std::string slips;
     for (const auto& message : ofd.messages()) slips += std::to_string(message[38]) + " ";
-    EXPECT_EQ(slips, "3 4 5 7 8 9 10 ");
+    EXPECT_EQ(slips, "3 4 5 7 8 9 10 11 ");
+}
+
+TEST_F(ShopThreads, TheCardsSlipWaitsForNewPaper) {
+    switchOn();
+    arrive();
+    run(&ITalvex45::OpenSession);
+    sell(&ITalvex::Sale, "Чай");
+    till.runOutOfPaper();
+    EXPECT_EQ(pay({}, price), 0) << resultText();
+    till.loadPaper();
+    EXPECT_THAT(till.tape(), Not(HasSubstr("A\nB\n")));
+    run(&ITalvex::ContinuePrint);
+    run(&ITalvex::GetECRStatus);
+    const std::string tape = till.tape();
+    EXPECT_THAT(tape, HasSubstr("A\nB\n"));
+    EXPECT_EQ(tape.find("A\nB\n"), tape.rfind("A\nB\n")) << "once";
+    driver = {};
+    EXPECT_EQ(ofd.messages().size(), 1);
 }
 
 TEST_F(ShopThreads, SilentServicesAndAMissingFolderHoldNobodyUp) {
