@@ -95,9 +95,9 @@ class ShopThreads : public Host {
         sell(&ITalvex::Sale, "Сыр");
         driver->Set_Summ1({});
         run(&ITalvex::CheckSubTotal);
-        EXPECT_EQ(pay(price), 0) << resultText();
+        EXPECT_EQ(pay({}, price), 0) << resultText();
+        seen.push_back(properties());
         run(&ITalvex::PrintReportWithCleaning);
-        run(&ITalvex::GetECRStatus);
     }
 
     std::string copies(const std::string& sql) {
