@@ -596,6 +596,7 @@ class TFiscalPrinter : public TDriverState {
     std::int32_t ServicePassword = 0;  // for registers that tell the bridge nothing without it
     std::string SbpLogin, SbpPassword, SbpINN;
     std::chrono::milliseconds longestWait = std::chrono::seconds(60);  // in letPrinterFinish
+    bool isReprinting = false;  // a document that plug-ins have already kept or sent
 
   private:
     // Sending.cpp: the road of a command

@@ -11,6 +11,7 @@ enum class Act {
     Status,
     WriteTable,
     PrintLine,
+    EndText,  // printed lines are complete, and none of them belongs to what follows
     OpenDrawer,
     OpenShift,
     Report,  // of the shift, which goes on
@@ -41,6 +42,8 @@ constexpr Act actOf(std::uint16_t command) {
         case 0x17:
         case 0x2F:
             return Act::PrintLine;
+        case 0x53:
+            return Act::EndText;
         case 0x28:
             return Act::OpenDrawer;
         case 0xE0:

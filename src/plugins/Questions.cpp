@@ -1,5 +1,7 @@
 #include "plugins/Questions.h"
 
+#include <utility>
+
 #include "commands/Kept.h"
 #include "commands/storage/FormatChange.h"
 #include "foundation/DeviceValues.h"
@@ -11,11 +13,14 @@ Questions::Questions(TFiscalPrinter& driver)
     : driver_(driver), heard_(driver), hostPassword_(driver.FPassw) {
     driver_.Set_Password(driver_.SysAdminPassword);
     driver_.RequestErrorDescription = false;  // nobody reads it
+    driver_.PluginsEnabled = false;           // to the others it would look like the host's command
 }
 
 bool Questions::put(FunctionRef<int()> question) {
     if (isLinkLost_) return false;
     int code = question();
+    // A line that has failed once is mostly back at once.
+    if (!driver_.FConnected && std::exchange(mayRepeat_, false)) code = question();
     if (code == refusal::StillPrinting && mayWait_) {
         letPrinterFinish();
         if (!isLinkLost_) code = question();

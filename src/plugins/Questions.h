@@ -1,6 +1,7 @@
 // What a plug-in asks the register within a hook, on its own account: in the administrator's name,
 // since only he may read settings and counters. The host notices nothing but the time it takes.
-// After a lost link the rest of the hook asks no more, and a busy printer is waited for once.
+// One question that the line has lost is put again; then the rest of the hook asks no more. A busy
+// printer is waited for once.
 #pragma once
 
 #include <optional>
@@ -34,7 +35,7 @@ class Questions {
     TFiscalPrinter& driver_;
     const HeardState heard_;
     const std::int32_t hostPassword_;
-    bool isLinkLost_ = false, mayWait_ = true;
+    bool isLinkLost_ = false, mayRepeat_ = true, mayWait_ = true;
 };
 
 }  // namespace talvex

@@ -3,8 +3,6 @@
 
 #include <functional>
 
-#include <talvex/addin.h>
-
 #include "Host.h"
 #include "emulator/till/Till.h"
 
@@ -88,25 +86,6 @@ class Day : public Host {
             &ITalvex::CloseCheck, [&] { driver->Set_Summ1(roubles(cash)); },
             [&] { return !receiptIsOpen(); });
         if (watches) seen.push_back(properties());
-    }
-
-    // Every value that the host can read.
-    std::string properties() {
-        Ptr<ILanguageExtender> addin;
-        driver->QueryInterface(IID_ILanguageExtender, addin.receiveVoid());
-        std::string text;
-        LONG count = 0;
-        addin->GetNProps(&count);
-        for (LONG i = 0; i < count; ++i) {
-            String name;
-            Variant value;
-            addin->GetPropName(i, 0, name.receive());
-            const bool isOfTheExport =
-                name.utf8().starts_with("CashControl") || name.utf8() == "ccProtocol";
-            if (!isOfTheExport && addin->GetPropVal(i, &value) == S_OK)
-                text += name.utf8() + "=" + value.utf8() + "\n";
-        }
-        return text;
     }
 
     template <class Interface>

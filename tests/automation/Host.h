@@ -4,6 +4,7 @@
 #include <dlfcn.h>
 #include <gmock/gmock.h>
 
+#include <talvex/addin.h>
 #include <talvex/client.h>
 #include <talvex/talvex.h>
 
@@ -61,6 +62,25 @@ class Host : public testing::Test {
     }
 
     std::string resultText() { return text(&talvex::ITalvex::Get_ResultCodeDescription); }
+
+    // Every value that the host can read.
+    std::string properties() {
+        talvex::Ptr<talvex::ILanguageExtender> addin;
+        driver->QueryInterface(talvex::IID_ILanguageExtender, addin.receiveVoid());
+        std::string text;
+        talvex::LONG count = 0;
+        addin->GetNProps(&count);
+        for (talvex::LONG i = 0; i < count; ++i) {
+            talvex::String name;
+            talvex::Variant value;
+            addin->GetPropName(i, 0, name.receive());
+            const bool isOfTheExport =
+                name.utf8().starts_with("CashControl") || name.utf8() == "ccProtocol";
+            if (!isOfTheExport && addin->GetPropVal(i, &value) == talvex::S_OK)
+                text += name.utf8() + "=" + value.utf8() + "\n";
+        }
+        return text;
+    }
 
     talvex::DISPID idOf(const char16_t* name) {
         talvex::DISPID id = 0;

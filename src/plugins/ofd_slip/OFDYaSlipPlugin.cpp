@@ -52,9 +52,17 @@ void TOFDYaSlipPlugin::LoadParams() {
     if (!params_.Enabled || params_.Host.empty()) forget();
 }
 
+bool TOFDYaSlipPlugin::isActive() const {
+    return params_.Enabled && !params_.Host.empty() && !driver_.isReprinting;
+}
+
+bool TOFDYaSlipPlugin::HandlesBefore(std::uint16_t command) const {
+    return isActive() && closesReceipt(command);
+}
+
 bool TOFDYaSlipPlugin::HandlesAfter(std::uint16_t command) const {
-    if (!params_.Enabled || params_.Host.empty()) return false;
-    if (driver_.ResultCode < 0) return closesReceipt(command);
+    if (!isActive()) return false;
+    if (isClosing_ && closesReceipt(command)) return true;
     const Act act = actOf(command);
     return driver_.ResultCode == result::Success &&
            (act == Act::PrintLine || beginsReceipt(act) || needsNoReceipt(act) ||
@@ -67,7 +75,9 @@ void TOFDYaSlipPlugin::AfterCommand(std::uint16_t command) {
         text_.append(driver_.StringForPrinting).append("\r\n");
         return;
     }
+    isClosing_ = false;
     if (driver_.ResultCode < 0) return forget();  // perhaps only the closing's answer was lost
+    if (driver_.ResultCode != result::Success) return;
     if (isReceiptOpen_ && needsNoReceipt(act)) forget();
     if (cancelsReceipt(command)) {
         isReceiptOpen_ = false;

@@ -28,12 +28,15 @@ class TOFDYaSlipPlugin : public IDriverPlugin {
     explicit TOFDYaSlipPlugin(TFiscalPrinter& driver) : driver_(driver) { LoadParams(); }
     ~TOFDYaSlipPlugin() override { sendText(); }
 
+    bool HandlesBefore(std::uint16_t command) const override;
     bool HandlesAfter(std::uint16_t command) const override;
+    void BeforeCommand(std::uint16_t /*command*/) override { isClosing_ = true; }
     void AfterCommand(std::uint16_t command) override;
     void SaveParams() override { LoadParams(); }
     void LoadParams() override;
 
   private:
+    bool isActive() const;
     void openReceipt();
     void readDocument();
     std::optional<TFiscalDocument> lastDocument(Questions& questions);
@@ -47,6 +50,7 @@ class TOFDYaSlipPlugin : public IDriverPlugin {
     std::optional<TFiscalDocument> document_;  // the last one
     std::string text_;                         // printed since it began
     bool isReceiptOpen_ = false;
+    bool isClosing_ = false;  // by a command that no earlier plug-in has stopped
 };
 
 }  // namespace talvex

@@ -31,7 +31,13 @@ void log(const TOFDSlipItem& item) {
 
 }  // namespace
 
+// The last slip of the day should arrive, though the host has no more use for the driver.
 TOFDYaSlipSender::~TOFDYaSlipSender() {
+    constexpr std::chrono::seconds most{1};
+    {
+        std::unique_lock guard(mutex_);
+        changed_.wait_for(guard, most, [this] { return items_.empty() || isAway_; });
+    }
     thread_.request_stop();
     if (thread_.joinable()) thread_.join();
     for (const TOFDSlipItem& item : items_)
@@ -56,6 +62,8 @@ void TOFDYaSlipSender::work(const std::stop_token& stop) {
         guard.unlock();
         const bool isSent = send(item, server, stop);
         guard.lock();
+        isAway_ = !isSent;
+        changed_.notify_all();
         if (isSent) {
             items_.pop_front();
             pause = shortestPause;

@@ -35,6 +35,7 @@ class TOFDYaSlipSender {
     std::condition_variable_any changed_;
     std::deque<TOFDSlipItem> items_;  // the first one is being sent
     Server server_;
+    bool isAway_ = false;  // the operator, at the last try
     std::jthread thread_;
 };
 

@@ -9,6 +9,7 @@
 #include "foundation/DeviceValues.h"
 #include "foundation/PluginSettings.h"
 #include "plugins/Acts.h"
+#include "plugins/HeardState.h"
 #include "plugins/PrintLines.h"
 #include "plugins/pinpad/PinpadOrvik.h"
 
@@ -61,7 +62,7 @@ bool TPinpadOrvikPlugin::HandlesBefore(std::uint16_t command) const {
 
 bool TPinpadOrvikPlugin::HandlesAfter(std::uint16_t command) const {
     return params_.Enabled && driver_.ResultCode == result::Success &&
-           (cancelsReceipt(command) || (slip_ && closesReceipt(command)));
+           (cancelsReceipt(command) || (slip_ && closesReceipt(command)) || !delayedSlip_.empty());
 }
 
 CardNote TPinpadOrvikPlugin::noteOfRegister() {
@@ -90,6 +91,8 @@ std::int64_t TPinpadOrvikPlugin::cardPart(std::uint16_t command) const {
 void TPinpadOrvikPlugin::BeforeCommand(std::uint16_t command) {
     logger.Debug("BeforeCommand.begin {:02X}", command);
     slip_.reset();
+    const HeardState heard(driver_);
+    driver_.PluginsEnabled = false;  // these questions are not the host's
     const std::int64_t kopecks = cardPart(command);
     driver_.Check(driver_.GetECRStatus());
     if (driver_.FECRMode != mode::ReceiptOpen) return;
@@ -169,11 +172,15 @@ void TPinpadOrvikPlugin::endFinished(const CardNote& note) {
 }
 
 void TPinpadOrvikPlugin::AfterCommand(std::uint16_t command) {
+    hasSucceeded_ = true;
+    if (!cancelsReceipt(command) && !(slip_ && closesReceipt(command))) return;
     logger.Debug("AfterCommand.begin {:02X}", command);
+    const HeardState heard(driver_);
     const CardNote note = noteOfRegister();
     if (closesReceipt(command)) {
         note.remove();
-        printSlip();
+        delayedSlip_ = *std::exchange(slip_, std::nullopt);
+        printSlip(delayedSlip_);
     } else if (auto payment = note.read()) {
         if (payment->isDone) {
             tellOfPayment(*payment, true);
@@ -186,11 +193,26 @@ void TPinpadOrvikPlugin::AfterCommand(std::uint16_t command) {
     logger.Debug("AfterCommand.end {:02X}", command);
 }
 
-void TPinpadOrvikPlugin::printSlip() {
-    const std::string slip = *std::exchange(slip_, std::nullopt);
+void TPinpadOrvikPlugin::printSlip(std::string& slip) {
     if (slip.empty()) return;
     PrintLines(driver_, slip);
+    slip.clear();
     driver_.Check(driver_.FinishDocument());
+}
+
+// A slip that the register could not print, because its paper had ended or the line was broken, is
+// printed from its start as soon as the register is ready. It has one such chance.
+void TPinpadOrvikPlugin::CallEnded() {
+    hasSucceeded_ = false;
+    const HeardState heard(driver_);
+    driver_.Check(driver_.GetShortECRStatus());
+    if (driver_.ECRAdvancedMode != submode::Idle) return;
+    std::string slip = std::exchange(delayedSlip_, {});
+    if (driver_.FECRMode == mode::ReceiptOpen) {
+        logger.Error("The next receipt has begun, the slip of the last one is not printed");
+        return;
+    }
+    printSlip(slip);
 }
 
 }  // namespace talvex

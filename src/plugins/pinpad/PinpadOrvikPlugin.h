@@ -31,6 +31,8 @@ class TPinpadOrvikPlugin : public IDriverPlugin {
     bool HandlesAfter(std::uint16_t command) const override;
     void BeforeCommand(std::uint16_t command) override;
     void AfterCommand(std::uint16_t command) override;
+    bool HandlesCallEnd() const override { return hasSucceeded_ && !delayedSlip_.empty(); }
+    void CallEnded() override;
     void SaveParams() override { params_.Load(); }
     void LoadParams() override { params_.Load(); }
 
@@ -41,12 +43,14 @@ class TPinpadOrvikPlugin : public IDriverPlugin {
     void pay(const CardNote& note, int document, bool isRefund, std::int64_t kopecks);
     std::optional<CardPayment> settle(const CardNote& note, CardPayment payment);
     void endFinished(const CardNote& note);
-    void printSlip();
+    void printSlip(std::string& slip);  // which is empty once it is on paper
 
     TFiscalPrinter& driver_;
     TPinpadOrvikParams params_;
     // Of the receipt that is being closed: nothing when no card was charged for it.
     std::optional<std::string> slip_;
+    std::string delayedSlip_;    // of a closed receipt, until it is printed
+    bool hasSucceeded_ = false;  // a command of this call
 };
 
 }  // namespace talvex

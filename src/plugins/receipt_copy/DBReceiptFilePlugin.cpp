@@ -90,9 +90,9 @@ bool TDBReceiptFilePlugin::HandlesBefore(std::uint16_t command) const {
 }
 
 bool TDBReceiptFilePlugin::HandlesAfter(std::uint16_t command) const {
-    constexpr Act silent[] = {Act::Other, Act::Status, Act::WriteTable, Act::OpenDrawer,
-                              Act::Subtotal};
-    if (!files_.Params.IsEnabled()) return false;
+    constexpr Act silent[] = {Act::Other,   Act::Status,     Act::WriteTable,
+                              Act::EndText, Act::OpenDrawer, Act::Subtotal};
+    if (!files_.Params.IsEnabled() || driver_.isReprinting) return false;
     if (driver_.ResultCode < 0) return closesReceipt(command);
     return driver_.ResultCode == result::Success &&
            (cancelsReceipt(command) ||

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "commands/FiscalPrinter.h"
+#include "commands/Kept.h"
 #include "commands/barcodes/Barcodes.h"
 #include "commands/documents/Documents.h"
 #include "foundation/Format.h"
@@ -115,7 +116,11 @@ int TReceiptCopies::DBPrintDocument() {
 // What the register says of itself meanwhile must not replace what the host has asked for.
 void TReceiptCopies::print(const TReceiptDBRec& document) {
     const std::string serialNumber = driver_.SerialNumber;
-    PrintLines(driver_, document.RecText);
+    {
+        const Kept reprinting(driver_.isReprinting);
+        driver_.isReprinting = true;
+        PrintLines(driver_, document.RecText);
+    }
     DBRecToDriver(document);
     driver_.SerialNumber = serialNumber;
 }

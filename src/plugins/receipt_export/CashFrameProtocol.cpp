@@ -75,6 +75,9 @@ void TCashFrameProtocol::report() {
     switch (command_.act) {
         case Act::PrintLine:
             return addText();
+        case Act::EndText:
+            if (isDone()) printedLines_.clear();
+            return;
         case Act::OpenDrawer:
             return add(DrawerOpened);
         case Act::CloseShift:

@@ -32,9 +32,10 @@ bool TPosControlProtocol::HandlesBefore(Act act) const {
 }
 
 bool TPosControlProtocol::HandlesAfter(Act act) const {
-    constexpr Act silent[] = {
-        Act::Other,      Act::Status,     Act::OpenDrawer,     Act::OpenShift, Act::Report,
-        Act::CloseShift, Act::FiscalItem, Act::DiscountedItem, Act::Subtotal,  Act::MakeCorrection};
+    constexpr Act silent[] = {Act::Other,      Act::Status,        Act::EndText,
+                              Act::OpenDrawer, Act::OpenShift,     Act::Report,
+                              Act::CloseShift, Act::FiscalItem,    Act::DiscountedItem,
+                              Act::Subtotal,   Act::MakeCorrection};
     return std::ranges::find(silent, act) == std::end(silent);
 }
 
