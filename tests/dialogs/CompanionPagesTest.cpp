@@ -82,6 +82,7 @@ TEST_F(CompanionPages, PPPDevicesAreAddedAndApplied) {
     const auto list = "Настройки PPP устройств";
     const auto added = "COM3 | 7700 | 7778 | 1080 | 192.168.1.1 | 192.168.1.2";
     EXPECT_THAT(person.readsList(list), ElementsAre(added));
+    seesOn(title);  // when the register has its settings
     EXPECT_THAT(
         device.takeCommands(),
         IsSupersetOf({"1E 1E 00 00 00 10 01 00 13 01", "1E 1E 00 00 00 10 01 00 14 C0",
