@@ -55,9 +55,14 @@ constexpr const char* keptByDevice[] = {
     "ComputerName",  "UseIPAddress",     "ConnectionType", "EscapeIP", "EscapePort",
     "EscapeTimeout", "SysAdminPassword", "ProtocolType"};
 
-// What else the window writes into the driver.
-constexpr const char* keptByDriver[] = {"PlainTransferMode", "Password", "AutoSetTimeZone",
-                                        "TimeZone"};
+// Calls that set the properties to what they are now.
+ObjectCalls settingBack(Driver& driver, const ObjectCalls& reading) {
+    const ObjectAnswer now = driver.Run(reading);
+    ObjectCalls calls;
+    for (std::size_t i = 0; i < reading.size(); ++i)
+        calls.push_back(Set(reading[i].member, now.values[i]));
+    return calls;
+}
 
 constexpr int fieldWidth = 34;  // characters
 
@@ -103,7 +108,8 @@ class TfmPropertyPage final : public Window {
     Button *find_, *apply_;
     int deviceIndex_ = 0, connectionIndex_ = -1;
     bool isLoading_ = false;
-    ObjectCalls stored_, storedDevice_;  // set the driver back to what was last stored
+    // Set the driver back to what was last stored: its connection, and what only store() changes.
+    ObjectCalls connectionBack_, restBack_;
 };
 
 TfmPropertyPage::TfmPropertyPage(Driver& driver, QWidget* owner)
@@ -315,31 +321,28 @@ void TfmPropertyPage::storeDevice() {
     driver().Do(storing);
 }
 
-// Of what is changed here, whether by hand or because another type of connection was chosen.
 void TfmPropertyPage::remember() {
-    ObjectCalls reading;
-    for (const char* name : keptByDriver) reading.push_back(Get(name));
-    for (const char* name : keptByDevice)
-        reading.insert(reading.end(), {Get(name), Get("LD" + std::string(name))});
-    const ObjectAnswer answer = driver().Run(reading);
-    stored_.clear();
-    storedDevice_.clear();
-    for (std::size_t i = 0; i < reading.size(); ++i) {
-        const std::string& name = reading[i].member;
-        (name.starts_with("LD") ? storedDevice_ : stored_).push_back(Set(name, answer.values[i]));
+    ObjectCalls connection = {Get("PlainTransferMode")};
+    ObjectCalls rest = {Get("Password"), Get("AutoSetTimeZone"), Get("TimeZone")};
+    for (const char* name : keptByDevice) {
+        connection.push_back(Get(name));
+        rest.push_back(Get("LD" + std::string(name)));
     }
-    storedDevice_.push_back(Call("SetParamLD"));
+    connectionBack_ = settingBack(driver(), connection);
+    restBack_ = settingBack(driver(), rest);
+    restBack_.push_back(Call("SetParamLD"));
 }
 
 // What could not be stored must not reach the register, nor be stored by the host's next call.
 void TfmPropertyPage::takeBack() {
-    driver().Run(stored_);
-    driver().Run(storedDevice_);
+    driver().Run(connectionBack_);
+    driver().Run(restBack_);
 }
 
+// Choosing another type of connection has written that of the one before into the driver.
 void TfmPropertyPage::reject() {
     if (isBusy()) return;
-    guard([this] { driver().Run(stored_); });
+    guard([this] { driver().Run(connectionBack_); });
     Window::reject();
 }
 
