@@ -156,11 +156,18 @@ void Person::leaves() {
         });
 }
 
+// A window that works on, after a message was read, can be used when it has done so.
 void Person::clicks(std::string_view control) {
-    there([text = std::string(control)] {
-        QWidget& widget = find(text);
-        check(widget, text);
-        click(widget);
+    waitsFor([text = std::string(control)] {
+        bool isReady = false;
+        there([&isReady, text] {
+            isReady = front().isEnabled();
+            if (!isReady) return;
+            QWidget& widget = find(text);
+            check(widget, text);
+            click(widget);
+        });
+        return isReady;
     });
 }
 

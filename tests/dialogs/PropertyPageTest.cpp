@@ -1,5 +1,7 @@
 // The window in which a person sets up a register.
 
+#include <fstream>
+
 #include "dialogs/WindowHost.h"
 #include "emulator/till/Till.h"
 #include "foundation/Version.h"
@@ -114,6 +116,28 @@ TEST_F(PropertyPage, TakesBackWhatIsCancelled) {
     EXPECT_EQ(closed(), 0);
     EXPECT_EQ(property<int>("TCPPort"), port);
     EXPECT_EQ(property<int>("ConnectionType"), 0);
+}
+
+TEST_F(PropertyPage, TakesBackWhatCouldNotBeStored) {
+    set("Password", 30);
+    const int port = property<int>("TCPPort");
+    open();
+    enterSocket(9);
+    person.enters("Пароль:", "7");
+    const auto user = folder.path() / "user", aside = folder.path() / "aside";
+    std::filesystem::rename(user, aside);
+    std::ofstream(user) << "no folder";
+    person.clicks("ОК");
+    EXPECT_THAT(person.readsMessage(), HasSubstr(user.string()));
+    EXPECT_EQ(person.reads("Порт TCP:"), "9");  // to be tried again
+    person.clicks("Отмена");
+    EXPECT_EQ(closed(), 0);
+    std::filesystem::remove(user);
+    std::filesystem::rename(aside, user);
+    EXPECT_EQ(property<int>("Password"), 30);
+    EXPECT_EQ(property<int>("TCPPort"), port);
+    run({Call("SaveParams")});
+    EXPECT_THAT(storedDevice(0), ElementsAre(0, testing::_, port));
 }
 
 TEST_F(PropertyPage, SetsTheTimeZoneInTheAdministratorsName) {

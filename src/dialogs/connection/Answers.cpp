@@ -1,6 +1,10 @@
 #include "dialogs/connection/Answers.h"
 
+#include "foundation/DriverError.h"
+
 namespace talvex {
+
+bool IsRefused(int code) { return code > 0 || code == result::InvalidProperty; }
 
 bool AnswersAt(Driver& driver, const char* property, int value) {
     constexpr int attempts = 2;  // the first one may find the remains of another speed

@@ -36,4 +36,11 @@ Setting& addTCPPort(Page& page, Place place) {
                                .hint = "Значение TCP порта"});
 }
 
+Setting& addProtocolType(Page& page) {
+    return page.add(DropDownList{"cbProtocolType",
+                                 "Протокол обмена:",
+                                 "ProtocolType",
+                                 {"Стандартный", "Протокол ККТ 2.0", "Протокол ККТ 3.0"}});
+}
+
 }  // namespace talvex

@@ -9,5 +9,6 @@ Setting& addBaudRate(Page& page, Place place = "BaudRate");
 Setting& addComNumber(Page& page, Place place = "ComNumber");
 Setting& addTimeout(Page& page, Place place = "Timeout");
 Setting& addTCPPort(Page& page, Place place = "TCPPort");
+Setting& addProtocolType(Page& page);
 
 }  // namespace talvex

@@ -42,11 +42,14 @@ class TfmSelectTCPPortDlg final : public Window {
 
 }  // namespace
 
-bool ShowSelectTCPPortDlg(Window& owner, int& port) {
-    TfmSelectTCPPortDlg dialog(owner);
-    if (!dialog.run()) return false;
-    port = dialog.PortNumber();
-    return true;
+QWidget* addPortSelection(Page& page, Setting& port) {
+    return page.addButton(
+        "btnSelectPort", "...",
+        [&page, &port] {
+            TfmSelectTCPPortDlg dialog(page.window());
+            if (dialog.run()) port.show(Variant(LONG{dialog.PortNumber()}));
+        },
+        "Выбрать из списка...");
 }
 
 }  // namespace talvex

@@ -2,11 +2,11 @@
 // them.
 #pragma once
 
+#include "dialogs/frame/Page.h"
+
 namespace talvex {
 
-class Window;
-
-// False, and `port` as it was, when the person chose none.
-bool ShowSelectTCPPortDlg(Window& owner, int& port);
+// A button for the field of the port.
+QWidget* addPortSelection(Page& page, Setting& port);
 
 }  // namespace talvex

@@ -22,13 +22,7 @@ void TfmTCPSocketParams(Page& page) {
                                        .caption = "Использовать простой режим обмена",
                                        .place = "PlainTransferMode",
                                        .isNumber = true});
-    QWidget* select = page.addButton(
-        "btnSelectPort", "...",
-        [&page, &port] {
-            int number = 0;
-            if (ShowSelectTCPPortDlg(page.window(), number)) port.show(Variant(LONG{number}));
-        },
-        "Выбрать из списка...");
+    QWidget* select = addPortSelection(page, port);
     page.arrange(
         {{address.widget()}, {port.widget(), select}, {timeout.widget()}, {plain.widget()}});
 }

@@ -3,6 +3,7 @@
 #include <QGridLayout>
 #include <QGroupBox>
 #include <QHBoxLayout>
+#include <QRadioButton>
 #include <QVBoxLayout>
 #include <algorithm>
 
@@ -111,6 +112,12 @@ void Page::layOut(QWidget& widget, const Rows& rows) {
         }
         auto* fields = new QHBoxLayout;
         for (QWidget* field : row) fields->addWidget(field, field == row.front());
+        // It is the caption of what it chooses.
+        if (row.size() > 1 && qobject_cast<QRadioButton*>(row.front())) {
+            fields->removeWidget(row.front());
+            grid->addWidget(row.front(), line, 0);
+            column = 1;
+        }
         if (setting && !setting->unit().empty()) fields->addWidget(newLabel(setting->unit()));
         if (qobject_cast<QPushButton*>(row.front())) {
             fields->setStretch(0, 0);

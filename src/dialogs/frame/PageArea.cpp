@@ -4,7 +4,9 @@
 #include <QVBoxLayout>
 
 #include "dialogs/frame/Window.h"
+#include "foundation/Format.h"
 #include "foundation/Log.h"
+#include "foundation/Texts.h"
 
 namespace talvex {
 
@@ -93,6 +95,19 @@ QSize PageArea::sizeHint() const {
                                                            : page.sizeHint().height());
     }
     return {width + verticalScrollBar()->sizeHint().width(), height + 2};
+}
+
+PageList::PageList(const QString& title) {
+    setObjectName("ListBox");
+    setAccessibleName(title);
+    setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+}
+
+// As wide as its longest caption.
+void PageList::add(int number, std::string_view caption) {
+    constexpr int room = 24;  // for the scroll bar
+    addItem(toQt(Format("%.2d. %s", number, GetRes(caption))));
+    setFixedWidth(sizeHintForColumn(0) + 2 * frameWidth() + room);
 }
 
 }  // namespace talvex

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <QLabel>
+#include <QListWidget>
 #include <QScrollArea>
 #include <memory>
 #include <vector>
@@ -32,8 +33,9 @@ class PageArea final : public QScrollArea {
     QSize sizeHint() const override;
 
   private:
-    Window& window_;
     void showPages();
+
+    Window& window_;
 
     struct Entry {
         std::unique_ptr<Page> page;
@@ -42,6 +44,14 @@ class PageArea final : public QScrollArea {
     };
     std::vector<Entry> pages_;
     int index_ = -1;
+};
+
+// The numbered list beside it, for windows in which a person chooses the page.
+class PageList final : public QListWidget {
+  public:
+    explicit PageList(const QString& title);
+
+    void add(int number, std::string_view caption);
 };
 
 }  // namespace talvex

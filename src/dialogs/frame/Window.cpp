@@ -141,6 +141,8 @@ void Window::belongToHost() {
     winId();  // makes the window known to the system, which an owner needs
     connect(this, &QObject::destroyed, owner, &QObject::deleteLater);
     windowHandle()->setTransientParent(owner);
+    // Qt would leave it in the corner.
+    move(screen()->availableGeometry().center() - rect().center());
 }
 
 // The frame around the window needs room too.

@@ -1,13 +1,10 @@
 // The driver's settings dialog: a numbered list of pages on the left, the chosen one on the right.
 
 #include <QGridLayout>
-#include <QListWidget>
 
 #include "dialogs/frame/PageArea.h"
 #include "dialogs/frame/Window.h"
 #include "dialogs/params/ParamPages.h"
-#include "foundation/Format.h"
-#include "foundation/Texts.h"
 
 namespace talvex {
 
@@ -22,7 +19,7 @@ class TfmParams final : public Window {
     void choose(int row);
     void store();
 
-    QListWidget* list_ = new QListWidget;
+    PageList* list_ = new PageList(windowTitle());
     PageArea* pages_ = new PageArea(*this);
     Button* defaults_;
     std::vector<int> numbers_;  // of the pages that are built
@@ -30,17 +27,12 @@ class TfmParams final : public Window {
 
 TfmParams::TfmParams(Driver& driver, QWidget* owner)
     : Window(driver, "Дополнительные параметры", owner) {
-    list_->setObjectName("ListBox");
-    list_->setAccessibleName(windowTitle());
     for (const ParamPage& page : paramPages()) {
         if (!page.build) continue;
-        list_->addItem(toQt(Format("%.2d. %s", page.number, GetRes(page.caption))));
+        list_->add(page.number, page.caption);
         numbers_.push_back(page.number);
         pages_->add(page.build);
     }
-    list_->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    list_->setFixedWidth(list_->sizeHintForColumn(0) + 2 * list_->frameWidth() + 24);
-
     defaults_ =
         newButton("btnSetDefault", "По умолчанию", [this] { pages_->shown()->setDefaults(); });
     Button* const ok = newButton("btnOK", "OK", [this] { store(); });

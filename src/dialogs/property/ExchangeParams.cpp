@@ -13,7 +13,6 @@
 #include "dialogs/connection/SelectTCPPort.h"
 #include "dialogs/frame/Window.h"
 #include "foundation/BinUtils.h"
-#include "foundation/DriverError.h"
 #include "foundation/Format.h"
 #include "foundation/Text.h"
 #include "foundation/Texts.h"
@@ -76,23 +75,14 @@ void TfmExchangeParams::describe(Page& page) {
     timeout_ = &addTimeout(page);
     tcpPort_ = &page.add(
         NumberEdit{.name = "edtTCPPort", .caption = "Порт TCP (код):", .place = "TCPPort"});
-    selectPort_ = page.addButton(
-        "btnSelectPort", "...",
-        [this] {
-            int number = 0;
-            if (ShowSelectTCPPortDlg(*this, number)) tcpPort_->show(Variant(LONG{number}));
-        },
-        "Выбрать из списка...");
+    selectPort_ = addPortSelection(page, *tcpPort_);
     QWidget* const test =
         page.addButton("btnCheckConnection", "Проверка связи", [this] { testConnection(); });
     QWidget* const read = page.addButton("btnReadExchangeParams", "Прочитать параметры обмена",
                                          [this] { this->read(); });
     QWidget* const write = page.addButton("btnSetExchangeParams", "Установить параметры обмена",
                                           [this] { this->write(); });
-    protocol_ = &page.add(DropDownList{"cbProtocolType",
-                                       "Протокол обмена:",
-                                       "ProtocolType",
-                                       {"Стандартный", "Протокол ККТ 2.0", "Протокол ККТ 3.0"}});
+    protocol_ = &addProtocolType(page);
     QWidget* const change = page.addButton(
         "btnChangeProtocol", "Переключить протокол обмена", [this] { changeProtocol(); },
         "Переключение протокола нижнего уровня\n(для моделей ФР, поддерживающих обмен\nпо "
@@ -142,9 +132,9 @@ ObjectAnswer TfmExchangeParams::connected(const ObjectCalls& calls) {
 }
 
 void TfmExchangeParams::showResult(const ObjectAnswer& answer) {
-    result_->setText(toQt(answer.code == 0
-                              ? "Результат: Успешно"
-                              : Format("Результат: Ошибка (%d, %s)", answer.code, answer.text)));
+    result_->setText(toQt(
+        answer.code == 0 ? GetRes("Результат: Успешно")
+                         : Format(GetRes("Результат: Ошибка (%d, %s)"), answer.code, answer.text)));
 }
 
 // At the values that are entered, without keeping them.
@@ -190,8 +180,8 @@ void TfmExchangeParams::read() {
     showResult(answer);
 }
 
-// Nobody knows what became of a command whose answer was lost, nor which interface of the register
-// this connection is: the value at which it answers counts.
+// Nobody knows which interface of the register this connection is, nor what became of a command
+// whose answer was lost: the value at which it answers counts.
 void TfmExchangeParams::keepAnswering(const char* property, int first, int second, int otherwise) {
     work([&] {
         if (AnswersAt(driver(), property, first) || AnswersAt(driver(), property, second)) return;
@@ -213,8 +203,7 @@ void TfmExchangeParams::write() {
                                    Set("PortNumber", given.interface),
                                    Set("BaudRate", given.baudRate), Set("Timeout", given.timeout),
                                    Set("TCPPort", given.tcpPort), Call("SetExchangeParam")});
-    const bool isRefused = answer.code > 0 || answer.code == result::InvalidProperty;
-    if (!isRefused && wanted != before)
+    if (!IsRefused(answer.code) && wanted != before)
         keepAnswering(changed, wanted, before, answer.code == 0 ? wanted : before);
     if (given.interface != network) baudRate_->show(Variant(LONG{driver().Get<int>("BaudRate")}));
     showResult(answer);

@@ -6,6 +6,7 @@
 
 #include "dialogs/Windows.h"
 #include "dialogs/connection/DeviceName.h"
+#include "dialogs/connection/LinkFields.h"
 #include "dialogs/frame/PageArea.h"
 #include "dialogs/frame/Window.h"
 #include "dialogs/property/About.h"
@@ -54,6 +55,15 @@ constexpr const char* keptByDevice[] = {
     "ComputerName",  "UseIPAddress",     "ConnectionType", "EscapeIP", "EscapePort",
     "EscapeTimeout", "SysAdminPassword", "ProtocolType"};
 
+// Calls that set the properties to what they are now.
+ObjectCalls settingBack(Driver& driver, const ObjectCalls& reading) {
+    const ObjectAnswer now = driver.Run(reading);
+    ObjectCalls calls;
+    for (std::size_t i = 0; i < reading.size(); ++i)
+        calls.push_back(Set(reading[i].member, now.values[i]));
+    return calls;
+}
+
 constexpr int fieldWidth = 34;  // characters
 
 class TfmPropertyPage final : public Window {
@@ -73,6 +83,8 @@ class TfmPropertyPage final : public Window {
     void load();         // what the driver is set to, which then is also what is stored
     void store();
     void storeDevice();
+    void remember();
+    void takeBack();
 
     void showConnection();  // the page of the chosen type
     void showResult();
@@ -96,7 +108,8 @@ class TfmPropertyPage final : public Window {
     Button *find_, *apply_;
     int deviceIndex_ = 0, connectionIndex_ = -1;
     bool isLoading_ = false;
-    ObjectCalls stored_;  // sets the driver back to what was last stored
+    // Set the driver back to what was last stored: its connection, and what only store() changes.
+    ObjectCalls connectionBack_, restBack_;
 };
 
 TfmPropertyPage::TfmPropertyPage(Driver& driver, QWidget* owner)
@@ -172,11 +185,7 @@ void TfmPropertyPage::describeDevice(Page& page) {
                                             .caption = "Пароль сист. администратора:",
                                             .place = "SysAdminPassword",
                                             .isSecret = true});
-    Setting& protocol =
-        page.add(DropDownList{"cbProtocolType",
-                              "Протокол обмена:",
-                              "ProtocolType",
-                              {"Стандартный", "Протокол ККТ 2.0", "Протокол ККТ 3.0"}});
+    Setting& protocol = addProtocolType(page);
     page.arrange({{devices_->widget(), edit},
                   {password.widget()},
                   {protocol.widget()},
@@ -267,6 +276,7 @@ void TfmPropertyPage::load() {
         if (!connectionType_->value()) connectionType_->show(Variant(LONG{local}));
     });
     isLoading_ = false;
+    guard([this] { remember(); });
     showConnection();
     guard([this] { store(); });
 }
@@ -286,33 +296,53 @@ void TfmPropertyPage::store() {
     operator_.check();
     connection_->shown()->check();
     device_.check();
-    operator_.store();
-    connection_->shown()->store();
-    device_.store();
-    timeZone_.store();
-    work([this] { storeDevice(); });
+    try {
+        operator_.store();
+        connection_->shown()->store();
+        device_.store();
+        timeZone_.store();
+        work([this] { storeDevice(); });
+    } catch (const std::exception&) {
+        takeBack();
+        throw;
+    }
+    remember();
     apply_->setEnabled(false);
 }
 
 void TfmPropertyPage::storeDevice() {
-    ObjectCalls reading = {Get("PlainTransferMode")};
+    ObjectCalls reading;
     for (const char* name : keptByDevice) reading.push_back(Get(name));
     const ObjectAnswer values = driver().Run(reading);
-    stored_ = {Set("PlainTransferMode", values.values[0])};
     ObjectCalls storing = {Set("ModelIndex", 0)};
-    for (std::size_t i = 0; i < std::size(keptByDevice); ++i) {
-        const std::string name = keptByDevice[i];
-        stored_.push_back(Set(name, values.values[i + 1]));
-        storing.push_back(Set("LD" + name, values.values[i + 1]));
-    }
+    for (std::size_t i = 0; i < std::size(keptByDevice); ++i)
+        storing.push_back(Set("LD" + std::string(keptByDevice[i]), values.values[i]));
     storing.insert(storing.end(), {Call("SetParamLD"), Call("SaveParams")});
     driver().Do(storing);
+}
+
+void TfmPropertyPage::remember() {
+    ObjectCalls connection = {Get("PlainTransferMode")};
+    ObjectCalls rest = {Get("Password"), Get("AutoSetTimeZone"), Get("TimeZone")};
+    for (const char* name : keptByDevice) {
+        connection.push_back(Get(name));
+        rest.push_back(Get("LD" + std::string(name)));
+    }
+    connectionBack_ = settingBack(driver(), connection);
+    restBack_ = settingBack(driver(), rest);
+    restBack_.push_back(Call("SetParamLD"));
+}
+
+// What could not be stored must not reach the register, nor be stored by the host's next call.
+void TfmPropertyPage::takeBack() {
+    driver().Run(connectionBack_);
+    driver().Run(restBack_);
 }
 
 // Choosing another type of connection has written that of the one before into the driver.
 void TfmPropertyPage::reject() {
     if (isBusy()) return;
-    guard([this] { driver().Run(stored_); });
+    guard([this] { driver().Run(connectionBack_); });
     Window::reject();
 }
 

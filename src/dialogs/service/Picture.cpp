@@ -10,6 +10,7 @@
 #include "dialogs/frame/Window.h"
 #include "dialogs/service/ServiceSteps.h"
 #include "foundation/CodePage.h"
+#include "foundation/Texts.h"
 
 namespace talvex {
 
@@ -75,8 +76,7 @@ void PictureLoading::open() {
     const auto chosen = files_.open(page_->window(), {{"Bitmaps (*.bmp)", ""}});
     if (!chosen) return;
     const QImage picture(toQt(chosen->file.string()));
-    if (picture.isNull())
-        throw std::runtime_error(fromQt(translated("Файл не является картинкой")));
+    if (picture.isNull()) throw std::runtime_error(GetRes("Файл не является картинкой"));
     picture_ = printable(picture);
     view_->setPixmap(QPixmap::fromImage(picture_));
     send_->setEnabled(true);

@@ -2,12 +2,9 @@
 // right.
 
 #include <QGridLayout>
-#include <QListWidget>
 
 #include "dialogs/frame/PageArea.h"
 #include "dialogs/frame/Window.h"
-#include "foundation/Format.h"
-#include "foundation/Texts.h"
 
 namespace talvex {
 
@@ -33,19 +30,15 @@ class TfmService final : public Window {
     TfmService(Driver& driver, QWidget* owner);
 
   private:
-    QListWidget* list_ = new QListWidget;
+    PageList* list_ = new PageList(windowTitle());
     PageArea* pages_ = new PageArea(*this);
 };
 
 TfmService::TfmService(Driver& driver, QWidget* owner) : Window(driver, "Сервис", owner) {
-    list_->setObjectName("ListBox");
-    list_->setAccessibleName(windowTitle());
     for (const ServicePage& page : pages) {
-        list_->addItem(toQt(Format("%.2d. %s", list_->count() + 1, GetRes(page.caption))));
+        list_->add(list_->count() + 1, page.caption);
         pages_->add(page.build);
     }
-    list_->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    list_->setFixedWidth(list_->sizeHintForColumn(0) + 2 * list_->frameWidth() + 24);
     auto* grid = new QGridLayout(this);
     grid->addWidget(list_, 0, 0);
     grid->addWidget(pages_, 0, 1);

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "dialogs/connection/Answers.h"
-#include "foundation/DriverError.h"
 
 namespace talvex {
 
@@ -63,9 +62,7 @@ SpeedChange SetRegisterSpeed(Driver& driver, int speed) {
                           .code;
         change.text = driver.Get<std::string>("ResultCodeDescription");
     }
-    // Nobody knows what became of a command whose answer was lost.
-    const bool isRefused = change.code > 0 || change.code == result::InvalidProperty;
-    change.isSet = !isRefused && AnswersAt(driver, "BaudRate", speed);
+    change.isSet = !IsRefused(change.code) && AnswersAt(driver, "BaudRate", speed);
     if (!change.isSet && !AnswersAt(driver, "BaudRate", before) && change.code == 0)
         driver.Set("BaudRate", speed);
     driver.Call("Disconnect");

@@ -57,17 +57,13 @@ CellGrid::CellGrid() : typing_(new TypingDelegate(this)) {
     horizontalHeader()->setSectionsClickable(false);
     verticalHeader()->setSectionsClickable(false);
     verticalHeader()->setDefaultSectionSize(fontMetrics().height() + 10);
-    setCornerButtonEnabled(false);
 }
 
 void CellGrid::setCorner(std::string_view title) {
     auto* corner = findChild<QAbstractButton*>();
+    corner->setAttribute(Qt::WA_TransparentForMouseEvents);  // a click would select all cells
     auto* label = newLabel(title);
     label->setAlignment(Qt::AlignCenter);
-    QPalette colours = label->palette();  // the corner is no button, but neither is it off
-    colours.setColor(QPalette::Disabled, QPalette::WindowText,
-                     colours.color(QPalette::Active, QPalette::WindowText));
-    label->setPalette(colours);
     auto* layout = new QVBoxLayout(corner);
     layout->setContentsMargins({});
     layout->addWidget(label);

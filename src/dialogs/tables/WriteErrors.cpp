@@ -1,6 +1,7 @@
 // What a person reads of cells that the register refused.
 
 #include <QHBoxLayout>
+#include <QHeaderView>
 #include <QStyle>
 
 #include "dialogs/frame/FileDialog.h"
@@ -51,6 +52,7 @@ class TfmWriteTableReport final : public Window {
                           std::to_string(item.FieldNumber), item.CurrentValue, item.NewValue,
                           item.ErrorText});
         list->resizeColumnsToContents();
+        list->verticalHeader()->setSectionResizeMode(QHeaderView::ResizeToContents);
         Button* const close = newButton("btnClose", "Закрыть", [this] { reject(); });
         close->setDefault(true);
         auto* buttons = new QHBoxLayout;

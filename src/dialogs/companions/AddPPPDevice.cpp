@@ -1,4 +1,4 @@
-#include "dialogs/services/AddPPPDevice.h"
+#include "dialogs/companions/AddPPPDevice.h"
 
 #include <QVBoxLayout>
 

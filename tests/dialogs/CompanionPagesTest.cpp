@@ -12,7 +12,7 @@ using testing::IsSupersetOf;
 
 namespace {
 
-class ServicePages : public ParamsHost {
+class CompanionPages : public ParamsHost {
   protected:
     std::string orders() {
         const auto file = readFileIfAny(folder.path() / "orders");
@@ -26,7 +26,7 @@ class ServicePages : public ParamsHost {
     const Systemctl systemctl{folder.path()};
 };
 
-TEST_F(ServicePages, SettingsAreWrittenForAServiceThatIsMissing) {
+TEST_F(CompanionPages, SettingsAreWrittenForAServiceThatIsMissing) {
     openPage("18. Dastrel");
     person.enters("Порт:", "2080");
     person.clicks("Расширенный лог");
@@ -42,7 +42,7 @@ TEST_F(ServicePages, SettingsAreWrittenForAServiceThatIsMissing) {
     EXPECT_TRUE(stored.LogEx);
 }
 
-TEST_F(ServicePages, ARunningServiceIsRestarted) {
+TEST_F(CompanionPages, ARunningServiceIsRestarted) {
     systemctl.write("state", "inactive");
     openPage("23. PPP");
     seesOn("Запустить службу");
@@ -64,7 +64,7 @@ TEST_F(ServicePages, ARunningServiceIsRestarted) {
     closed();
 }
 
-TEST_F(ServicePages, PPPDevicesAreAddedAndApplied) {
+TEST_F(CompanionPages, PPPDevicesAreAddedAndApplied) {
     systemctl.write("state", "inactive");
     std::string name;
     for (int i = 0; i < 40; ++i) name += " 20";
@@ -82,6 +82,7 @@ TEST_F(ServicePages, PPPDevicesAreAddedAndApplied) {
     const auto list = "Настройки PPP устройств";
     const auto added = "COM3 | 7700 | 7778 | 1080 | 192.168.1.1 | 192.168.1.2";
     EXPECT_THAT(person.readsList(list), ElementsAre(added));
+    seesOn(title);  // when the register has its settings
     EXPECT_THAT(
         device.takeCommands(),
         IsSupersetOf({"1E 1E 00 00 00 10 01 00 13 01", "1E 1E 00 00 00 10 01 00 14 C0",

@@ -1,5 +1,5 @@
+#include "dialogs/companions/CompanionService.h"
 #include "dialogs/frame/Choosing.h"
-#include "dialogs/services/CompanionService.h"
 #include "foundation/Folders.h"
 #include "foundation/Texts.h"
 #include "link/ServerParams.h"

@@ -1,7 +1,7 @@
 #include <QWidget>
 
-#include "dialogs/services/AddPPPDevice.h"
-#include "dialogs/services/CompanionService.h"
+#include "dialogs/companions/AddPPPDevice.h"
+#include "dialogs/companions/CompanionService.h"
 #include "foundation/Log.h"
 #include "foundation/Texts.h"
 #include "link/IPUtils.h"

@@ -1,4 +1,4 @@
-#include "dialogs/services/CompanionService.h"
+#include "dialogs/companions/CompanionService.h"
 
 #include <QWidget>
 
