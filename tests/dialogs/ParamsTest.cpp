@@ -71,17 +71,21 @@ TEST_F(Params, LoadSettingsFromElsewhere) {
 
 TEST_F(Params, StayOpenWhenTheyCannotBeSaved) {
     set("SaveSettingsType", 1);
+    set("AutoOpenSession", false);
     const auto common = folder.path() / "common";
     std::filesystem::remove_all(common);
     std::ofstream(common) << "no folder";
     openPage("09. Сохранение настроек");
     person.clicks("HKEY_LOCAL_MACHINE");
+    person.chooses(title, "10. Отчеты");
+    person.clicks("Автоматически открывать смену при открытии чека");
     person.clicks("OK");
     EXPECT_THAT(person.readsMessage(), testing::HasSubstr(common.string()));
     person.sees(title);
     EXPECT_EQ(property<int>("SaveSettingsType"), 1);
     person.clicks("Отмена");
     EXPECT_EQ(closed(), 0);
+    EXPECT_FALSE(property<bool>("AutoOpenSession"));
 }
 
 // "OK" must not put -1 into a register's settings.

@@ -212,6 +212,11 @@ void Page::store() {
     });
 }
 
+void Page::addProperties(std::vector<std::string>& names) const {
+    for (const auto& setting : settings_)
+        if (!setting->place().property.empty()) names.push_back(setting->place().property);
+}
+
 void Page::setFieldWidth(int characters) {
     auto* grid = static_cast<QGridLayout*>(widget_->layout());
     grid->setColumnMinimumWidth(1, characters * widget_->fontMetrics().averageCharWidth());

@@ -92,6 +92,7 @@ class Page {
     void load(std::optional<int> storageType = {});  // the driver's unless told otherwise
     void check();  // puts the focus on a wrong entry and throws WrongInput
     void store();
+    void addProperties(std::vector<std::string>& names) const;  // of the driver, that it stores
     bool hasOwnSettings() const { return write_ != nullptr; }
     bool hasDefaults() const;
     void setDefaults();  // in the controls: "OK" stores them

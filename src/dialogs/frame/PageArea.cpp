@@ -85,6 +85,17 @@ void PageArea::store() {
             if (entry.isLoaded && entry.page->hasOwnSettings() == own) entry.page->store();
 }
 
+ObjectCalls PageArea::undoing() const {
+    std::vector<std::string> names;
+    for (const Entry& entry : pages_)
+        if (entry.isLoaded) entry.page->addProperties(names);
+    ObjectCalls reading, setting;
+    for (const std::string& name : names) reading.push_back(Get(name));
+    const ObjectAnswer now = window_.driver().Run(reading);
+    for (std::size_t i = 0; i < names.size(); ++i) setting.push_back(Set(names[i], now.values[i]));
+    return setting;
+}
+
 QSize PageArea::sizeHint() const {
     int width = 0, height = 0;
     for (const Entry& entry : pages_)

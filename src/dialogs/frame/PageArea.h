@@ -26,6 +26,7 @@ class PageArea final : public QScrollArea {
     void load(std::optional<int> storageType = {});
     void check();  // brings the page with the wrong entry to the front, then throws
     void store();
+    ObjectCalls undoing() const;  // sets the driver back to what it has now
 
     // Tells that another page came to the front.
     std::function<void(int)> onShow = [](int) {};

@@ -71,16 +71,16 @@ void TfmParams::choose(int row) {
     if (row >= 0) driver().Set("ParamsPageIndex", numbers_[row] - 1);
 }
 
-// Nothing is written while any page has a wrong entry. What could not be saved leaves the storage
-// place as it was, or the next start would look into an empty one.
+// Nothing is written while any page has a wrong entry. What could not be saved leaves the driver as
+// it was: the person may cancel now, and the next start must not look into an empty place.
 void TfmParams::store() {
     pages_->check();
-    const int place = driver().Get<int>("SaveSettingsType");
+    const ObjectCalls undoing = pages_->undoing();
     try {
         pages_->store();
         work([this] { driver().Do({Call("SaveParams")}); });
     } catch (const std::exception&) {
-        driver().Set("SaveSettingsType", place);
+        driver().Run(undoing);
         throw;
     }
     accept();
