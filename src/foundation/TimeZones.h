@@ -2,10 +2,13 @@
 #pragma once
 
 #include <optional>
+#include <string_view>
 
 namespace talvex {
 
 inline constexpr int westernmostZone = 1, easternmostZone = 11;
+
+std::string_view NameOfTimeZone(int number);  // "" for any other
 
 std::optional<int> GetSystemTimeZone();  // of the computer; none when it is elsewhere
 

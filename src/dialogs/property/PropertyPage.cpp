@@ -14,6 +14,7 @@
 #include "foundation/Format.h"
 #include "foundation/Text.h"
 #include "foundation/Texts.h"
+#include "foundation/TimeZones.h"
 #include "foundation/Version.h"
 
 namespace talvex {
@@ -203,7 +204,7 @@ void TfmPropertyPage::describeZone(Page& page) {
         {GetRes("(Авто) - Часовая зона ОС: ") +
              (system.empty() ? GetRes("Невозможно опредлить зону ОС!") : system),
          0}};
-    for (int i = 1; i <= timeZones; ++i)
+    for (int i = westernmostZone; i <= easternmostZone; ++i)
         zones.push_back({std::to_string(i) + " - " + TimeZoneName(i), i});
     zone_->setItems(zones);
     registerZone_ = page.addNote("Label2", "");

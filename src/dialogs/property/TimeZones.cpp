@@ -1,27 +1,11 @@
 #include "dialogs/property/TimeZones.h"
 
-#include <array>
-
 #include "foundation/Texts.h"
 #include "foundation/TimeZones.h"
 
 namespace talvex {
 
 namespace {
-
-constexpr std::array<std::string_view, timeZones> names = {
-    "МСК-1 (Калининград)",
-    "МСК (Москва, Санкт-Петербург, Ставрополь)",
-    "МСК+1 (Астрахань, Самара, Саратов)",
-    "МСК+2 (Екатеринбург, Тюмень, Пермь)",
-    "МСК+3 (Омск)",
-    "МСК+4 (Новосибирск, Красноярск, Томск)",
-    "МСК+5 (Улан-Уде, Иркутск)",
-    "МСК+6 (Якутск, Чита, Благовещенск)",
-    "МСК+7 (Владивосток, Хабаровск, Биробиджан)",
-    "МСК+8 (Магадан, Южно-Сахалинск)",
-    "МСК+9 (Петропавловск-Камчатский, Анадырь)",
-};
 
 // Calls on the field that holds the zone.
 ObjectAnswer onZoneField(Driver& driver, const ObjectCalls& last) {
@@ -46,7 +30,8 @@ ObjectAnswer onZoneField(Driver& driver, const ObjectCalls& last) {
 }  // namespace
 
 std::string TimeZoneName(int number) {
-    return number >= 1 && number <= timeZones ? GetRes(names[number - 1]) : "";
+    const std::string_view name = NameOfTimeZone(number);
+    return name.empty() ? "" : GetRes(name);
 }
 
 int SystemTimeZone() { return GetSystemTimeZone().value_or(0); }
@@ -57,7 +42,7 @@ int GetKKTTimeZone(Driver& driver) {
 }
 
 bool SetKKTTimeZone(Driver& driver, int number) {
-    if (number < 1 || number > timeZones) return false;
+    if (number < westernmostZone || number > easternmostZone) return false;
     return onZoneField(driver, {Set("ValueOfFieldInteger", number), Call("WriteTable")}).code == 0;
 }
 

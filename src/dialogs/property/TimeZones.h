@@ -7,8 +7,7 @@
 
 namespace talvex {
 
-constexpr int timeZones = 11;          // numbered from 1
-std::string TimeZoneName(int number);  // "" for any other
+std::string TimeZoneName(int number);  // for people; "" for one that there is not
 int SystemTimeZone();                  // 0 when the register has none for it
 
 // Both talk to the register as its system administrator; what the host has set stays.

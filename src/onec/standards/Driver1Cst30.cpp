@@ -18,29 +18,17 @@ namespace {
 constexpr LONG newerFormat = 34;
 
 std::vector<Choice1C> TimeZones() {
-    constexpr const char* zones[easternmostZone] = {
-        "МСК-1 (Калининград)",
-        "МСК (Москва, Санкт-Петербург, Ставрополь)",
-        "МСК+1 (Астрахань, Самара, Саратов)",
-        "МСК+2 (Екатеринбург, Тюмень, Пермь)",
-        "МСК+3 (Омск)",
-        "МСК+4 (Новосибирск, Красноярск, Томск)",
-        "МСК+5 (Улан-Уде, Иркутск)",
-        "МСК+6 (Якутск, Чита, Благовещенск)",
-        "МСК+7 (Владивосток, Хабаровск, Биробиджан)",
-        "МСК+8 (Магадан, Южно-Сахалинск)",
-        "МСК+9 (Петропавловск-Камчатский, Анадырь)",
-    };
     const auto own = GetSystemTimeZone();
     const std::string computers =
-        own ? zones[*own - 1] : fmt::format("UTC{:+}", minutesEastOfUTC() / 60.0);
+        own ? std::string(NameOfTimeZone(*own)) : fmt::format("UTC{:+}", minutesEastOfUTC() / 60.0);
     std::vector<Choice1C> choices = {
         {"-2", "Использовать часовую зону ККТ"},
         {"-1", "Использовать переданное из 1С значение"},
         {"0", "Использовать часовую зону ОС: " + computers},
     };
     for (int zone = westernmostZone; zone <= easternmostZone; ++zone)
-        choices.push_back({std::to_string(zone), fmt::format("{} - {}", zone, zones[zone - 1])});
+        choices.push_back(
+            {std::to_string(zone), fmt::format("{} - {}", zone, NameOfTimeZone(zone))});
     return choices;
 }
 
