@@ -58,10 +58,12 @@ void PluginSettings::write(std::string_view name, const std::string& value) {
 }
 
 void PluginSettings::save(std::string_view plugin) const {
-    changeSettings(GetRegRootKey(GetStorageType()), [&](SettingsKey& root) {
-        auto& stored = root.make(place(plugin)).values;
-        for (const auto& [name, value] : values_.values) stored.insert_or_assign(name, value);
-    });
+    changeSettings(GetRegRootKey(GetStorageType()), [&](SettingsKey& root) { save(root, plugin); });
+}
+
+void PluginSettings::save(SettingsKey& root, std::string_view plugin) const {
+    auto& stored = root.make(place(plugin)).values;
+    for (const auto& [name, value] : values_.values) stored.insert_or_assign(name, value);
 }
 
 }  // namespace talvex

@@ -16,8 +16,6 @@ class PluginSettings {
     explicit PluginSettings(std::string_view plugin);  // what goes wrong is logged
     PluginSettings(const SettingsKey& root, std::string_view plugin);
 
-    static std::string place(std::string_view plugin);  // in the settings store
-
     void read(std::string_view name, bool& value) const;
     void read(std::string_view name, std::int32_t& value) const;
     void read(std::string_view name, std::string& value) const;
@@ -25,9 +23,12 @@ class PluginSettings {
     void write(std::string_view name, bool value) { write(name, std::int32_t{value}); }
     void write(std::string_view name, std::int32_t value);
     void write(std::string_view name, const std::string& value);
-    void save(std::string_view plugin) const;  // what was written; failures are exceptions
+    // What was written; failures are exceptions. The second is for a change that is under way.
+    void save(std::string_view plugin) const;
+    void save(SettingsKey& root, std::string_view plugin) const;
 
   private:
+    static std::string place(std::string_view plugin);  // in the settings store
     template <class Type>
     void take(std::string_view name, Type& value) const;
 

@@ -232,6 +232,8 @@ TEST_F(ProcessCheck, SellsOnceWhateverIsMadeMeanwhile) {
     receipts::MakeText(object, false, true, [&] { printing::PrintText2(object, "Слип", true); });
     process(sale(tea()));  // the next customer buys the same
     EXPECT_EQ(sales().size(), 2u);
+    device.answer("41", "41 4F", 1);  // the shift goes on
+    EXPECT_NE(failure([&] { printing::PrintZReport(object); }), "");
     process(package);
     EXPECT_EQ(sales().size(), 2u);
     EXPECT_EQ(sign, first);

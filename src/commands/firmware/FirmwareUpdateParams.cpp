@@ -45,14 +45,10 @@ bool TFirmwareUpdateParams::Change(FunctionRef<void(TFirmwareUpdateParams&)> cha
     changeSettings(GetRegRootKey(GetStorageType()), [&](SettingsKey& root) {
         TFirmwareUpdateParams params = read({root, plugin});
         change(params);
-        auto& values = root.make(PluginSettings::place(plugin)).values;
-        visitValues(params, [&](const char* name, const auto& field) {
-            if constexpr (std::is_same_v<decltype(field), const bool&>) {
-                values.insert_or_assign(name, std::int32_t{field});
-            } else {
-                values.insert_or_assign(name, field);
-            }
-        });
+        PluginSettings settings;
+        visitValues(params,
+                    [&](const char* name, const auto& field) { settings.write(name, field); });
+        settings.save(root, plugin);
     });
     return true;
 } catch (const std::exception& error) {

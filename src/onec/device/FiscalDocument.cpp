@@ -102,13 +102,18 @@ FiscalDocument::FiscalDocument(TDevice1C& device, Expected expected, std::string
     RegisterMemory memory = recall(device.FSerialNumber);
     if (const auto& earlier = EarlierIn(memory, expected_)) settleEarlier(*earlier);
     if (!exists_) exists_ = claim();
-    // The same sale or the same sum on another day is another one.
-    if (std::ranges::count(expected_.types, fiscal::ShiftClosing))
-        remember(device.FSerialNumber, [](RegisterMemory& m) {
-            m.cashMovement.reset();
-            m.sales.clear();
-        });
-    if (exists_) device.Logger().Debug("The document was made by an earlier call");
+    if (!exists_) return;
+    device.Logger().Debug("The document was made by an earlier call");
+    endShift();
+}
+
+// The same sale or the same sum on another day is another one.
+void FiscalDocument::endShift() {
+    if (!std::ranges::count(expected_.types, fiscal::ShiftClosing)) return;
+    remember(device_.FSerialNumber, [](RegisterMemory& memory) {
+        memory.cashMovement.reset();
+        memory.sales.clear();
+    });
 }
 
 // The register can be asked again. A sale that is there waits for its call, since other documents
@@ -183,6 +188,7 @@ int FiscalDocument::settle(FunctionRef<int()> command, std::string_view prefix) 
     const auto before = LastNumber(device_, expected_);
     const int code = command();
     if (code == refusal::StorageSilent && before) leaveUnsettled(*before);
+    if (code == result::Success) endShift();
     if (code >= result::Success || !before) return code;
     const std::string text = device_.Driver().get(&ITalvex49::Get_ResultCodeDescription);
     device_.Logger().Debug("No answer ({}), looking for the document", code);
@@ -197,6 +203,7 @@ int FiscalDocument::settle(FunctionRef<int()> command, std::string_view prefix) 
         leaveUnsettled(*before);
     }
     if (!exists_) RaiseError(code, prefix.empty() ? text : std::string(prefix) + ": " + text);
+    endShift();
     return result::Success;
 }
 

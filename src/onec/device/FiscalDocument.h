@@ -82,6 +82,7 @@ class FiscalDocument {
   private:
     void settleEarlier(const UnsettledDocument& earlier);
     bool claim();
+    void endShift();
     void cancelBegun();
     void cancel();
     int settle(FunctionRef<int()> command, std::string_view prefix = {});
