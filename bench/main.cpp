@@ -1,6 +1,7 @@
-// What a command costs beyond its bytes: the bare exchange of the same frames over loopback, the
-// command through the driver object, and the same through the automation object, in turns in one
-// run, so that all three meet the same conditions.
+// What a command costs beyond its bytes: the bare exchange of the same frames over loopback, alone
+// and after the look for old input that every command begins with, the command through the driver
+// object, and the same through the automation object, in turns in one run, so that all of them meet
+// the same conditions.
 
 #include <arpa/inet.h>
 #include <dlfcn.h>
@@ -85,6 +86,11 @@ class BareClient {
             throw std::runtime_error("cannot connect");
         setNoDelay(socket_);
     }
+    void look() {
+        char old[64];
+        while (recv(socket_, old, sizeof old, MSG_DONTWAIT) > 0) {
+        }
+    }
     void beep() {
         send("\x05", 1);
         receive(1);
@@ -161,6 +167,12 @@ int main() try {
         std::function<void()> exchange;
         std::vector<double> times;
     } ways[] = {{"bare exchange", [&] { bare.beep(); }, {}},
+                {"with a look",
+                 [&] {
+                     bare.look();
+                     bare.beep();
+                 },
+                 {}},
                 {"driver object", [&] { check(printer.Beep()); }, {}},
                 {"automation object",
                  [&] {

@@ -101,7 +101,7 @@ class TFiscalPrinter : public TDriverState {
 
     // Results and state
     int ClearResult();
-    int setResult(int code, std::string text);
+    int setResult(int code, std::string_view text);
     int guarded(FunctionRef<void()> work);  // what the work throws becomes the result
     int HandleException(const std::exception& error);
     int NotSupported();

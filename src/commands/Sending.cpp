@@ -286,9 +286,9 @@ int TFiscalPrinter::guarded(FunctionRef<void()> work) try {
     return HandleException(error);
 }
 
-int TFiscalPrinter::setResult(int code, std::string text) {
+int TFiscalPrinter::setResult(int code, std::string_view text) {
     ResultCode = code;
-    ResultCodeDescription = std::move(text);
+    ResultCodeDescription = text;
     return code;
 }
 

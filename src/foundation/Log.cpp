@@ -51,11 +51,6 @@ void keepOld(const Path& log, int count) {
 
 }  // namespace
 
-TLogFile& Logger() {
-    static auto& file = *new TLogFile;
-    return file;
-}
-
 void TLogFile::SetEnabled(bool enabled) {
     std::lock_guard guard(mutex_);
     enabled_ = enabled;
@@ -94,7 +89,6 @@ void TLogFile::Write(LogLevel level, std::string_view text) try {
 thread_local bool HiddenDumps::active = false;
 
 void TLogger::write(LogLevel level, fmt::string_view format, fmt::format_args args) const try {
-    if (!Logger().Enabled()) return;
     Logger().Write(level, fmt::format("{} {}", name_, fmt::vformat(format, args)));
 } catch (const std::exception&) {
     // As above.
@@ -102,9 +96,7 @@ void TLogger::write(LogLevel level, fmt::string_view format, fmt::format_args ar
 
 void TLogger::WriteSeparator() const { Info("{:-<60}", ""); }
 
-void TLogger::WriteData(std::string_view title, ByteView data,
-                        const std::vector<bool>& hidden) const {
-    if (!Logger().Enabled()) return;
+void TLogger::dump(std::string_view title, ByteView data, const std::vector<bool>& hidden) const {
     if (data.empty()) return Debug("{} ", title);
     constexpr std::size_t bytesPerLine = 20;
     std::size_t next = 0;

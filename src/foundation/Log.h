@@ -45,7 +45,10 @@ class TLogFile {
     AppendFile file_;
 };
 
-TLogFile& Logger();  // lives as long as the process
+inline TLogFile& Logger() {
+    static auto& file = *new TLogFile;  // lives as long as the process
+    return file;
+}
 
 // While one with a true value lives, the dumps of its thread show no bytes: the answer that is on
 // its way holds a secret, and every protocol writes down what comes in.
@@ -69,21 +72,23 @@ class TLogger {
 
     template <class... Args>
     void Info(fmt::format_string<Args...> format, Args&&... args) const {
-        write(LogLevel::Info, format, fmt::make_format_args(args...));
+        if (Logger().Enabled()) write(LogLevel::Info, format, fmt::make_format_args(args...));
     }
     template <class... Args>
     void Debug(fmt::format_string<Args...> format, Args&&... args) const {
-        write(LogLevel::Debug, format, fmt::make_format_args(args...));
+        if (Logger().Enabled()) write(LogLevel::Debug, format, fmt::make_format_args(args...));
     }
     template <class... Args>
     void Error(fmt::format_string<Args...> format, Args&&... args) const {
-        write(LogLevel::Error, format, fmt::make_format_args(args...));
+        if (Logger().Enabled()) write(LogLevel::Error, format, fmt::make_format_args(args...));
     }
 
     void WriteSeparator() const;
     // Hexadecimal, twenty bytes a line. Hidden bytes are shown as asterisks.
     void WriteData(std::string_view title, ByteView data,
-                   const std::vector<bool>& hidden = {}) const;
+                   const std::vector<bool>& hidden = {}) const {
+        if (Logger().Enabled()) dump(title, data, hidden);
+    }
     void WriteTxData(ByteView data, const std::vector<bool>& hidden = {}) const {
         WriteData("->", data, hidden);
     }
@@ -91,6 +96,7 @@ class TLogger {
 
   private:
     void write(LogLevel level, fmt::string_view format, fmt::format_args args) const;
+    void dump(std::string_view title, ByteView data, const std::vector<bool>& hidden) const;
 
     std::string name_;
 };

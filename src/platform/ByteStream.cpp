@@ -4,6 +4,7 @@
 #include <sys/socket.h>
 #include <sys/time.h>
 #include <termios.h>
+#include <time.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -19,6 +20,13 @@ namespace {
 
 // A socket waits this long within a read, which saves asking first whether something is there.
 constexpr ByteStream::Time waitInRead{20};
+
+// Of the system's timer, some milliseconds long: quicker to read than the time.
+std::int64_t currentTick() {
+    timespec time;
+    clock_gettime(CLOCK_MONOTONIC_COARSE, &time);
+    return time.tv_sec * 1'000'000'000 + time.tv_nsec;
+}
 
 [[noreturn]] void fail(int error) { throw std::system_error(error, std::generic_category()); }
 
@@ -79,7 +87,7 @@ Moved ByteStream::transmit(ByteView data) {
 
 std::size_t ByteStream::writeSome(ByteView data, Time timeout) {
     requireOpen();
-    silentAt_ = {};
+    silentAt_ = 0;
     Moved moved = transmit(data);
     if (moved.waitFor && waitUntil(Clock::now() + timeout, descriptor_.get(), moved.waitFor))
         moved = transmit(data);
@@ -103,7 +111,7 @@ bool ByteStream::fill(Time timeout) {
         const Moved moved = receive(room, std::exchange(waitsInRead, false));
         end_ += moved.count;
         // A socket that had less than there was room for has nothing left.
-        if (isSocket_ && !tls_ && moved.count < room.size()) silentAt_ = Clock::now();
+        if (isSocket_ && !tls_ && moved.count < room.size()) silentAt_ = currentTick();
         if (moved.count) return true;
         if (!waits) return false;
         events = moved.waitFor;
@@ -124,11 +132,13 @@ std::optional<std::uint8_t> ByteStream::read(Time timeout) {
 }
 
 std::size_t ByteStream::readAll(std::span<std::uint8_t> target, Time total, Time silence) {
-    const auto deadline = Clock::now() + total;
-    std::size_t done = 0;
-    for (Time wait = total; const std::size_t count = readSome(target.subspan(done), wait);) {
+    std::size_t done = readSome(target, total);
+    if (done == 0 || done == target.size()) return done;
+    for (const auto deadline = Clock::now() + total; done < target.size();) {
+        const auto left = std::chrono::ceil<Time>(deadline - Clock::now());
+        const std::size_t count = readSome(target.subspan(done), std::min(left, silence));
+        if (count == 0) break;
         done += count;
-        wait = std::min(std::chrono::ceil<Time>(deadline - Clock::now()), silence);
     }
     return done;
 }
@@ -147,7 +157,7 @@ bool ByteStream::movesOn(short events, Time timeout) {
 
 void ByteStream::write(ByteView data, Time timeout) {
     requireOpen();
-    silentAt_ = {};
+    silentAt_ = 0;
     while (!data.empty()) {
         const Moved moved = transmit(data);
         data = data.subspan(moved.count);
@@ -166,8 +176,7 @@ std::size_t ByteStream::available() {
 std::size_t ByteStream::discardInput() {
     requireOpen();
     // Before a command the connection has just been looked at or read empty.
-    constexpr Time recently{1};
-    if (next_ == end_ && Clock::now() - silentAt_ < recently) return 0;
+    if (next_ == end_ && silentAt_ == currentTick()) return 0;
     std::size_t count = 0;
     // Bounded, since a line may never fall silent.
     for (int reads = 0; reads < 256; ++reads) {
@@ -181,7 +190,7 @@ std::size_t ByteStream::discardInput() {
 bool ByteStream::endedByPeer() try {
     while (fill(Time::zero())) {
     }
-    silentAt_ = Clock::now();
+    silentAt_ = currentTick();
     return false;
 } catch (const std::system_error&) {
     return true;

@@ -74,7 +74,7 @@ class ByteStream {
     std::array<std::uint8_t, 4096> buffer_;
     std::size_t next_ = 0;
     std::size_t end_ = 0;
-    Clock::time_point silentAt_;  // when the line was last seen without input; unset by a write
+    std::int64_t silentAt_ = 0;  // the tick in which the line had no input; unset by a write
 };
 
 enum class AddressFamily { Any, IPv4, IPv6 };
