@@ -1,5 +1,11 @@
 // Whole sales of standards 1.7 and 2.2 on the register: what it gets, and that each exists once.
 
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <csignal>
+#include <thread>
+
 #include "TestCertificates.h"
 #include "emulator/FiscalService.h"
 #include "onec/DeviceFixture.h"
@@ -243,6 +249,46 @@ TEST_F(ProcessCheck, SellsOnceWhateverIsMadeMeanwhile) {
     EXPECT_EQ(till.money(241), drawer + 1000 + 1575);
     process(package);
     EXPECT_EQ(sales().size(), 3u);
+}
+
+TEST_F(ProcessCheck, SellsOnceThoughTheProgramIsKilled) {
+    device.misbehave("FF 45", emulator::Fault::LoseAnswer);
+    object.Disconnect();
+    const std::string package = sale(tea());
+    const pid_t program = fork();
+    if (program == 0) {
+        TMainObject ownDriver;
+        TDevice1C own(ownDriver, 1);
+        own.Params = object.Params;
+        own.BPOVersion = 22;
+        own.Open3();
+        receipts::doProcessCheck(own, "Петрова", true, package, number, shift, sign, site);
+        _exit(0);
+    }
+    while (device.executed("FF 45") == 0) std::this_thread::yield();
+    kill(program, SIGKILL);
+    waitpid(program, nullptr, 0);
+    ASSERT_EQ(sales().size(), 1u);
+    EXPECT_EQ(till.setting(17, 1, 7), "1");  // no paper
+
+    object.Open3();
+    PutBackFields(object);  // as ahead of every operation
+    EXPECT_EQ(till.setting(17, 1, 7), "0");
+    process(package);
+    EXPECT_EQ(sales().size(), 1u);
+    EXPECT_EQ(sign, std::to_string(sales()[0].sign));
+    process(package);
+    EXPECT_EQ(sales().size(), 2u) << "a customer who buys the same";
+}
+
+TEST_F(ProcessCheck, ForgetsALostSaleWhenAnotherProgramClosesTheShift) {
+    device.misbehave("FF 45", emulator::Fault::Cut);
+    device.misbehave("FF 01", emulator::Fault::Cut, 0, 2);
+    EXPECT_NE(refusal(sale(tea())), "");
+    object.WaitForConnect();
+    object.Do(&ITalvex49::PrintReportWithCleaning);
+    process(sale(tea()));
+    EXPECT_EQ(sales().size(), 2u);
 }
 
 TEST_F(ProcessCheck, LeavesNoReceiptOpenThatItCouldNotCancel) {

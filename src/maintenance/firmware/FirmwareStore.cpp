@@ -1,14 +1,12 @@
 #include "maintenance/firmware/FirmwareStore.h"
 
 #include <fmt/format.h>
-#include <openssl/evp.h>
 
-#include <array>
 #include <mutex>
 #include <nlohmann/json.hpp>
 #include <stdexcept>
 
-#include "foundation/BinUtils.h"
+#include "foundation/Sha256.h"
 #include "foundation/Text.h"
 #include "platform/Date.h"
 #include "platform/NamedLock.h"
@@ -51,13 +49,6 @@ std::string ShortDate(DATE date) {
 }
 
 Path GetFirmwarePath() { return userDataFolder() / "Firmware"; }
-
-std::string Sha256(ByteView data) {
-    std::array<std::uint8_t, 32> hash;
-    if (EVP_Digest(data.data(), data.size(), hash.data(), nullptr, EVP_sha256(), nullptr) != 1)
-        throw std::runtime_error("SHA-256 failed");
-    return StrToHex2(hash);
-}
 
 bool FetchFirmware(const Path& file, const TFirmwareOrigin& origin, const std::stop_token& stop,
                    FunctionRef<void(IncomingFile&)> fetch) {

@@ -34,7 +34,6 @@ Path GetFirmwarePath();  // the folder of all that is fetched
 
 inline constexpr std::size_t LargestFirmware = 64 << 20;  // no register has so much memory
 
-std::string Sha256(ByteView data);  // in hexadecimal
 
 struct TFirmwareOrigin {
     std::string Source;

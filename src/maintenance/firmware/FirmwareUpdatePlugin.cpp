@@ -6,6 +6,7 @@
 #include "commands/Kept.h"
 #include "commands/firmware/Firmware.h"
 #include "foundation/DeviceValues.h"
+#include "foundation/Sha256.h"
 #include "maintenance/firmware/UpdateHistory.h"
 #include "plugins/HeardState.h"
 

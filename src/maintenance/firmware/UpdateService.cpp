@@ -6,6 +6,7 @@
 #include <condition_variable>
 
 #include "foundation/Log.h"
+#include "foundation/Sha256.h"
 #include "maintenance/firmware/LocalFirmware.h"
 #include "maintenance/firmware/QuomClient.h"
 #include "maintenance/firmware/UpdateHistory.h"

@@ -1,6 +1,6 @@
 #include "onec/device/FieldChanges.h"
 
-#include <type_traits>
+#include <algorithm>
 #include <utility>
 
 namespace talvex {
@@ -35,24 +35,38 @@ std::vector<TableField> putBack(TDevice1C& device, std::vector<TableField> field
 void FieldChanges::Write(int table, int row, int field, std::string_view value) {
     std::string former = device_.ReadTableStr(table, row, field);
     if (former == value) return;
-    // Noted first: the register may take a value whose answer is lost.
-    former_.push_back({table, row, field, std::move(former)});
+    note({table, row, field, std::move(former)});
     device_.WriteTableStr(table, row, field, value);
 }
 
 void FieldChanges::Write(int table, int row, int field, int value) {
     const int former = device_.ReadTableInt(table, row, field);
     if (former == value) return;
-    former_.push_back({table, row, field, former});
+    note({table, row, field, former});
     device_.WriteTableInt(table, row, field, value);
 }
 
-void FieldChanges::PutBack() {
-    const auto left = putBack(device_, std::exchange(former_, {}));
-    if (left.empty()) return;
+void FieldChanges::PutBack() { settle(putBack(device_, former_)); }
+
+// Ahead of the change: the register may take a value whose answer is lost.
+void FieldChanges::note(TableField former) {
+    if (kind_ == Kind::Temporary)
+        remember(device_.FSerialNumber,
+                 [&](RegisterMemory& memory) { memory.fields.push_back(former); });
+    former_.push_back(std::move(former));
+}
+
+// Of the fields that were noted, only `left` still have to get their values back.
+void FieldChanges::settle(const std::vector<TableField>& left) {
+    if (former_.empty()) return;
     remember(device_.FSerialNumber, [&](RegisterMemory& memory) {
+        for (const TableField& field : former_) {
+            const auto noted = std::ranges::find(memory.fields, field);
+            if (noted != memory.fields.end()) memory.fields.erase(noted);
+        }
         memory.fields.insert(memory.fields.end(), left.begin(), left.end());
     });
+    former_.clear();
 }
 
 void PutBackFields(TDevice1C& device) {

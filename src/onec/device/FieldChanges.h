@@ -17,7 +17,12 @@ namespace talvex {
 
 class FieldChanges {
   public:
-    explicit FieldChanges(TDevice1C& device) : device_(device) {}
+    // What becomes of them when the program ends in the middle. Lasting ones may belong to a
+    // document that was made.
+    enum class Kind { Temporary, Lasting };
+
+    explicit FieldChanges(TDevice1C& device, Kind kind = Kind::Temporary)
+        : device_(device), kind_(kind) {}
     ~FieldChanges() { PutBack(); }
     FieldChanges(const FieldChanges&) = delete;
     FieldChanges& operator=(const FieldChanges&) = delete;
@@ -26,11 +31,15 @@ class FieldChanges {
     void Write(int table, int row, int field, std::string_view value);
     void Write(int table, int row, int field, int value);
 
-    void Keep() { former_.clear(); }
+    void Keep() { settle({}); }
     void PutBack();  // never raises
 
   private:
+    void note(TableField former);
+    void settle(const std::vector<TableField>& left);
+
     TDevice1C& device_;
+    Kind kind_;
     std::vector<TableField> former_;
 };
 

@@ -38,10 +38,6 @@ void RepeatAfterRestart(TDevice1C& device, FunctionRef<void()> steps) {
 
 using Expected = FiscalDocument::Expected;
 
-std::string CallOf(std::string_view operation, std::string_view package) {
-    return std::string(operation).append("\n").append(package);
-}
-
 bool IsCash(const Expected& expected) { return expected.counter != 0; }
 
 bool IsSale(const Expected& expected) {
@@ -81,17 +77,32 @@ bool IsExpected(TDevice1C& device, const Expected& expected, std::uint32_t numbe
     return !expected.total || driver.get(&ITalvex49::Get_Summ1) == *expected.total;
 }
 
-// The number of the document, if the register has made it since.
+// The number of the document, if the register has made it since. It is the very next one, or nearly:
+// a report that the register makes by itself may come first.
 std::optional<std::uint32_t> FindAfter(TDevice1C& device, const Expected& expected,
                                        std::uint32_t before) {
+    constexpr std::uint32_t near = 3;
     const auto last = LastNumber(device, expected);
     if (!last)
         RaiseError(device.Driver().get(&ITalvex49::Get_ResultCode),
                    device.Driver().get(&ITalvex49::Get_ResultCodeDescription));
-    if (IsCash(expected)) return *last != before ? last : std::nullopt;
-    for (std::uint32_t number = *last; number > before; --number)
+    if (IsCash(expected)) return *last == before + 1 ? last : std::nullopt;
+    for (std::uint32_t number = before + 1; number <= std::min(*last, before + near); ++number)
         if (IsExpected(device, expected, number)) return number;
     return std::nullopt;
+}
+
+// Whether the same call handed in again means this document. When the shift of a sale is closed, or a
+// report has others behind it, another program has gone on with the register, and the call is new.
+// The main object then holds the document.
+bool IsStillMeant(TDevice1C& device, const Expected& expected, std::uint32_t number) {
+    if (IsCash(expected)) return true;
+    const std::uint32_t last = LastNumber(device, expected).value_or(0);
+    if (number > last) return false;  // the register has got another fiscal storage
+    if (!IsSale(expected) && number < last) return false;
+    for (std::uint32_t later = number + 1; later <= last; ++later)
+        if (IsExpected(device, {{fiscal::ShiftClosing}}, later)) return false;
+    return IsExpected(device, expected, number);
 }
 
 }  // namespace
@@ -124,6 +135,7 @@ void FiscalDocument::settleEarlier(const UnsettledDocument& earlier) {
     std::optional<std::uint32_t> made;
     try {
         if (isSame || wasSale) made = FindAfter(device_, earlier.expected, earlier.before);
+        if (made && !IsStillMeant(device_, earlier.expected, *made)) made.reset();
     } catch (const EDriverError& error) {
         const int code = error.ErrorCode();
         if (isSame || code < result::Success || code == refusal::StorageSilent) throw;
@@ -142,9 +154,7 @@ bool FiscalDocument::claim() {
     const auto sale = std::ranges::find(sales, call_, &UnclaimedSale::call);
     if (sale == sales.end()) return false;
     device_.SetAdminPassword();
-    // The register may have got another fiscal storage.
-    const bool isThere = sale->number <= LastNumber(device_, expected_).value_or(0) &&
-                         IsExpected(device_, expected_, sale->number);
+    const bool isThere = IsStillMeant(device_, expected_, sale->number);
     remember(device_.FSerialNumber, [&](RegisterMemory& memory) {
         const auto claimed = std::ranges::find(memory.sales, sale->number, &UnclaimedSale::number);
         if (claimed != memory.sales.end()) memory.sales.erase(claimed);
@@ -183,11 +193,23 @@ void FiscalDocument::Make(FunctionRef<int()> command, std::string_view prefix) {
     device_.Check(settle(command, prefix), prefix);
 }
 
+// What stays noted makes the same call, handed in again, ask first.
+FiscalDocument::~FiscalDocument() {
+    if (noted_ && !unsettled_)
+        remember(device_.FSerialNumber,
+                 [&](RegisterMemory& memory) { EarlierIn(memory, expected_).reset(); });
+}
+
 // Gives the result code, which is a success when only the answer was lost.
 int FiscalDocument::settle(FunctionRef<int()> command, std::string_view prefix) {
     const auto before = LastNumber(device_, expected_);
+    noted_ = before.has_value();
+    if (noted_)  // ahead of the command, since the program may not live to see its answer
+        remember(device_.FSerialNumber, [&](RegisterMemory& memory) {
+            EarlierIn(memory, expected_) = UnsettledDocument{call_, *before, expected_};
+        });
     const int code = command();
-    if (code == refusal::StorageSilent && before) leaveUnsettled(*before);
+    unsettled_ = noted_ && code == refusal::StorageSilent;
     if (code == result::Success) endShift();
     if (code >= result::Success || !before) return code;
     const std::string text = device_.Driver().get(&ITalvex49::Get_ResultCodeDescription);
@@ -199,20 +221,11 @@ int FiscalDocument::settle(FunctionRef<int()> command, std::string_view prefix) 
         exists_ = FindAfter(device_, expected_, *before).has_value();
     } catch (const std::exception& error) {
         device_.Logger().Error("The document is unsettled: {}", error.what());
-        isGone_ = true;
-        leaveUnsettled(*before);
+        isGone_ = unsettled_ = true;
     }
     if (!exists_) RaiseError(code, prefix.empty() ? text : std::string(prefix) + ": " + text);
     endShift();
     return result::Success;
-}
-
-// The same call handed in again asks first.
-void FiscalDocument::leaveUnsettled(std::uint32_t before) {
-    unsettled_ = true;
-    remember(device_.FSerialNumber, [&](RegisterMemory& memory) {
-        EarlierIn(memory, expected_) = UnsettledDocument{call_, before, expected_};
-    });
 }
 
 void FiscalDocument::MakeOrCancel(FunctionRef<void()> steps) try { steps(); } catch (...) {

@@ -1,8 +1,8 @@
 // A document that the register makes cannot be taken back, and 1C books it by our answer alone. So
 // when the answer to the command that makes it is lost, the register is asked whether the document
-// is there. When the register cannot be reached either, that is kept in mind: the same call handed
-// in again gets the document that was made, and nothing is made twice. For sales that holds
-// whatever else is made meanwhile.
+// is there. When the register cannot be reached either, or the program ends before it knows, that is
+// remembered: the same call handed in again gets the document that was made, and nothing is made
+// twice. For sales that holds whatever else is made until the shift is closed.
 //
 //     FiscalDocument report(device, {{fiscal::ShiftOpening}}, "OpenShift", package);
 //     if (!report.Exists()) {
@@ -42,6 +42,9 @@ class FiscalDocument {
     // The operation and what 1C hands over with it tell whether a call is the same one again.
     FiscalDocument(TDevice1C& device, Expected expected, std::string_view operation,
                    std::string_view package);
+    ~FiscalDocument();
+    FiscalDocument(const FiscalDocument&) = delete;
+    FiscalDocument& operator=(const FiscalDocument&) = delete;
 
     // The main object then holds its number and sign, unless it is a cash movement.
     bool Exists() const { return exists_; }
@@ -86,12 +89,11 @@ class FiscalDocument {
     void cancelBegun();
     void cancel();
     int settle(FunctionRef<int()> command, std::string_view prefix = {});
-    void leaveUnsettled(std::uint32_t before);
 
     TDevice1C& device_;
     Expected expected_;
     std::string call_;
-    bool exists_ = false, unsettled_ = false;
+    bool exists_ = false, noted_ = false, unsettled_ = false;
     bool isGone_ = false;  // the register, whom each question keeps waiting
 };
 

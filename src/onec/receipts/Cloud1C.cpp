@@ -1,5 +1,7 @@
 #include "onec/receipts/Cloud1C.h"
 
+#include <ctime>
+
 #include "fiscaldata/cloud/ODClient.h"
 #include "foundation/Text.h"
 #include "onec/device/RegisterMemory.h"
@@ -15,6 +17,9 @@ TODClient ClientOf(const TDevice1C& device) {
     client.Settings = ODSetParams(device.Params);
     return client;
 }
+
+// The same sale on another day is another one.
+constexpr std::int64_t oneDay = 24 * 60 * 60;
 
 int NumberOr1(const std::string& text) { return static_cast<int>(textToInteger(text).value_or(1)); }
 
@@ -44,31 +49,38 @@ TODDocStatus SendOnce(const TODExchange& client, std::string_view kind, std::str
                       std::string& id, const std::function<TODDocStatus()>& send) {
     const TODSettings& settings = client.Settings;
     const std::string service = settings.Server + " " + settings.Inn + " " + settings.Group;
-    const std::string call = std::string(kind).append("\n").append(package);
+    const std::string call = CallOf(kind, package);
+    const std::int64_t now = std::time(nullptr);
+    const auto isBygone = [&](const auto& sent) { return now - sent.second.sentAt > oneDay; };
     const auto settled = [&] {
         remember(service, [&](RegisterMemory& memory) { memory.cloudDocuments.erase(call); });
     };
     const auto open = recall(service).cloudDocuments;
-    try {
-        if (const auto earlier = open.find(call); earlier != open.end()) {
-            id = earlier->second;
-            try {
-                const TODDocStatus status = client.ReadDocumentStatus(kind, id);
-                settled();
-                return status;
-            } catch (const EDocumentOpen&) {
-                throw;
-            } catch (const EDriverError&) {
-                // It never got there.
-            }
+    if (const auto earlier = open.find(call); earlier != open.end() && !isBygone(*earlier)) {
+        id = earlier->second.id;
+        try {
+            const TODDocStatus status = client.ReadDocumentStatus(kind, id);
+            settled();
+            return status;
+        } catch (const EDocumentOpen&) {
+            throw;
+        } catch (const EDriverError&) {
+            // It never got there.
         }
+    }
+    // Ahead of the sending, since the program may not live to see the answer.
+    remember(service, [&](RegisterMemory& memory) {
+        std::erase_if(memory.cloudDocuments, isBygone);
+        memory.cloudDocuments.insert_or_assign(call, CloudDocument{id, now});
+    });
+    try {
         const TODDocStatus status = send();
         settled();
         return status;
-    } catch (const EDocumentOpen& error) {
-        remember(service, [&](RegisterMemory& memory) {
-            memory.cloudDocuments.insert_or_assign(call, error.Id());
-        });
+    } catch (const EDocumentOpen&) {
+        throw;
+    } catch (...) {
+        settled();
         throw;
     }
 }

@@ -58,7 +58,7 @@ void MakeReport(TDevice1C& device, int operation, std::string_view package, cons
     FiscalDocument report(device, {{isFirst ? fiscal::Registration : fiscal::Reregistration}},
                           isFirst ? "Register" : "ChangeRegistration", package);
     if (report.Exists()) return;
-    FieldChanges changes(device);
+    FieldChanges changes(device, FieldChanges::Kind::Lasting);
     try {
         report.MakeOrCancel([&] {
             writeFields(changes, data);
