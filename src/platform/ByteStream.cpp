@@ -132,13 +132,11 @@ std::optional<std::uint8_t> ByteStream::read(Time timeout) {
 }
 
 std::size_t ByteStream::readAll(std::span<std::uint8_t> target, Time total, Time silence) {
-    std::size_t done = readSome(target, total);
-    if (done == 0 || done == target.size()) return done;
-    for (const auto deadline = Clock::now() + total; done < target.size();) {
-        const auto left = std::chrono::ceil<Time>(deadline - Clock::now());
-        const std::size_t count = readSome(target.subspan(done), std::min(left, silence));
-        if (count == 0) break;
+    const auto deadline = Clock::now() + total;
+    std::size_t done = 0;
+    for (Time wait = total; const std::size_t count = readSome(target.subspan(done), wait);) {
         done += count;
+        wait = std::min(std::chrono::ceil<Time>(deadline - Clock::now()), silence);
     }
     return done;
 }
