@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include <cmath>
 #include <span>
 #include <utility>
 
@@ -88,6 +89,15 @@ std::int64_t TPinpadOrvikPlugin::cardPart(std::uint16_t command) const {
     return toKopecks(sum);
 }
 
+// The register's subtotal is without the surcharge that the closing brings along.
+std::int64_t TPinpadOrvikPlugin::mostToPay(std::uint16_t command) {
+    driver_.Check(driver_.CheckSubTotal());
+    const std::int64_t subtotal = toKopecks(driver_.Summ1);
+    if (closesFiscally(command) || driver_.DiscountOnCheck >= 0) return subtotal;
+    const double surcharge = static_cast<double>(subtotal) * -driver_.DiscountOnCheck / 100;
+    return subtotal + static_cast<std::int64_t>(std::ceil(surcharge));
+}
+
 void TPinpadOrvikPlugin::BeforeCommand(std::uint16_t command) {
     logger.Debug("BeforeCommand.begin {:02X}", command);
     slip_.reset();
@@ -116,8 +126,7 @@ void TPinpadOrvikPlugin::BeforeCommand(std::uint16_t command) {
     // A sale returned by card is paid back at the terminal, by the cashier.
     constexpr int sale = 0, purchase = 1;
     if (kopecks <= 0 || (kind != sale && kind != purchase)) return;
-    driver_.Check(driver_.CheckSubTotal());
-    if (kopecks > toKopecks(driver_.Summ1)) return;  // the register will refuse
+    if (kopecks > mostToPay(command)) return;  // the register will refuse
 
     if (noted) endFinished(note);
     pay(note, document, kind == purchase, kopecks);

@@ -40,6 +40,7 @@ class TPinpadOrvikPlugin : public IDriverPlugin {
     CardNote noteOfRegister();
     TPinpadOrvik terminal() const;
     std::int64_t cardPart(std::uint16_t command) const;
+    std::int64_t mostToPay(std::uint16_t command);
     void pay(const CardNote& note, int document, bool isRefund, std::int64_t kopecks);
     std::optional<CardPayment> settle(const CardNote& note, CardPayment payment);
     void endFinished(const CardNote& note);

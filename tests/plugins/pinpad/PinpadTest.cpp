@@ -64,6 +64,14 @@ TEST_F(Pinpad, ChargesBeforeTheReceiptClosesAndPrintsTheSlipAfter) {
     EXPECT_THAT(terminal.takeRequests(), IsEmpty());
 }
 
+// The register's subtotal does not know of it yet.
+TEST_F(Pinpad, ChargesTheSurchargeOfTheReceipt) {
+    printer.DiscountOnCheck = -5;
+    printer.Summ2 = {12'962'900};
+    EXPECT_EQ(printer.CloseCheck(), 0) << printer.ResultCodeDescription;
+    EXPECT_THAT(terminal.ledger(), ElementsAre("01: 00 00 00 12 96 29"));
+}
+
 TEST_F(Pinpad, RefusalLeavesTheReceiptOpen) {
     terminal.refuse("04 00 F1 03 00 01", "02 00 00 10");
     EXPECT_EQ(printer.CloseCheck(), -8);
