@@ -159,10 +159,11 @@ std::int64_t TPinpadOrvik::ReadRRN() try {
 
 std::string TPinpadOrvik::ReadSlip() {
     std::string slip;
+    char last = 0;
     for (const char c : decode(ReadRegister(Slip), AnsiPage)) {
-        if (c == '\n' && slip.ends_with('\n')) continue;
-        slip += c;
+        if (c != '\n' || last != '\r') slip += c;
         if (c == '\r') slip += '\n';
+        last = c;
     }
     return slip;
 }

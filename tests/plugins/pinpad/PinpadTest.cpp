@@ -72,6 +72,13 @@ TEST_F(Pinpad, ChargesTheSurchargeOfTheReceipt) {
     EXPECT_THAT(terminal.ledger(), ElementsAre("01: 00 00 00 12 96 29"));
 }
 
+TEST_F(Pinpad, PrintsTheSlipWithItsEmptyLines) {
+    terminal.refuse("03 00 F0 0A 00", "0A 00 00 00 41 0A 0A 42 0D 0A 0D 43");
+    till.clearTape();
+    ASSERT_EQ(printer.CloseCheck(), 0) << printer.ResultCodeDescription;
+    EXPECT_THAT(till.tape(), HasSubstr("A\n\nB\n\nC\n"));
+}
+
 TEST_F(Pinpad, RefusalLeavesTheReceiptOpen) {
     terminal.refuse("04 00 F1 03 00 01", "02 00 00 10");
     EXPECT_EQ(printer.CloseCheck(), -8);
