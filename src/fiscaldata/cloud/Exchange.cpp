@@ -50,9 +50,10 @@ std::string TODExchange::send(std::string_view kind, const std::string& id,
     try {
         const HttpAnswer answer = post(address(kind), json);
         failure = failureOf(answer, ":");
+        // A service that broke down may have done so behind the document.
         if (answer.status == created)
             known = Known::Yes;
-        else if (!isFromGateway(answer.status))
+        else if (answer.status < serverError)
             RaiseError(result::OtherFailure, failure);
     } catch (const HttpError& error) {
         logger_.Error("OD Send <- {}", error.what());

@@ -111,6 +111,7 @@ TEST_F(Cloud, MakesOneReceiptWhateverTheLineDoes) {
     const std::deque<std::string> cases[] = {
         {hangUp},
         {"502 Bad Gateway"},
+        {"500 Internal Server Error"},
         {hangUp, "503 Busy", "202 Accepted"},
         {"201 Created", "202 Accepted", hangUp},
         {"201 Created", "504 Gateway Timeout"},
