@@ -30,7 +30,11 @@ constexpr int badRequest = 400;
 constexpr int serverError = 500;
 
 // What stands before the service gives these answers in its place; they say nothing of a document.
-bool isFromGateway(int status) { return status >= 502 && status <= 504; }
+bool isFromGateway(int status) {
+    constexpr int requestTimeout = 408, tooManyRequests = 429;
+    return status == requestTimeout || status == tooManyRequests ||
+           (status >= 502 && status <= 504);
+}
 
 }  // namespace
 

@@ -160,6 +160,7 @@ TEST_F(Cloud, AsksLaterWhatBecameOfADocument) {
     EXPECT_TRUE(failureOf(sell()).second);
     service.answers = {"500 Oops"};
     EXPECT_TRUE(failureOf(ask).second) << "this answer says nothing";
+    service.answers = {"429 Too Many Requests"};
     EXPECT_EQ(ask().documentNumber, "12");
     EXPECT_THAT(service.journal, ElementsAre(id));
 }
