@@ -3,6 +3,7 @@
 #include "commands/FiscalPrinter.h"
 #include "commands/documents/Documents.h"
 #include "commands/storage/DocumentReader.h"
+#include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
 
 namespace talvex::documents {
@@ -25,8 +26,9 @@ int Archive::ReadItem() try {
     TFNDocumentRec document;
     try {
         document.Data = reader.read(documentRequest(printer_));
-    } catch (const EDriverError&) {
-        if (reader.wasRefused()) return result::Success;
+    } catch (const EDriverError& error) {
+        // Hosts count up and meet numbers without a document.
+        if (reader.wasRefused() && error.ErrorCode() == refusal::NoDocument) return result::Success;
         throw;
     }
     if (document.Data.empty()) return result::Success;

@@ -1,11 +1,12 @@
 // Text on the register's paper, and what is done with paper and documents outside a receipt.
 
 #include <algorithm>
+#include <chrono>
+#include <thread>
 #include <vector>
 
 #include "commands/FiscalPrinter.h"
 #include "commands/Kept.h"
-#include "commands/Patience.h"
 #include "foundation/CodePage.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
@@ -15,14 +16,16 @@ namespace talvex {
 
 namespace {
 
-// The register refuses while it is still printing, or while its buffer is full.
+// The register refuses while it is still printing, or while its buffer is full. Tries are counted,
+// not their time: on a slow line each of them takes long.
 int whileBusy(FunctionRef<int()> print) {
-    constexpr Patience::Time most{200}, pause{50};
-    const Patience patience(most, pause);
-    for (;;) {
+    constexpr int tries = 5;
+    constexpr std::chrono::milliseconds pause{50};
+    for (int left = tries;;) {
         const int code = print();
         const bool busy = code == refusal::StillPrinting || code == refusal::BufferFull;
-        if (!busy || !patience.again()) return code;
+        if (!busy || --left == 0) return code;
+        std::this_thread::sleep_for(pause);
     }
 }
 

@@ -30,7 +30,11 @@ constexpr int badRequest = 400;
 constexpr int serverError = 500;
 
 // What stands before the service gives these answers in its place; they say nothing of a document.
-bool isFromGateway(int status) { return status >= 502 && status <= 504; }
+bool isFromGateway(int status) {
+    constexpr int requestTimeout = 408, tooManyRequests = 429;
+    return status == requestTimeout || status == tooManyRequests ||
+           (status >= 502 && status <= 504);
+}
 
 }  // namespace
 
@@ -50,9 +54,10 @@ std::string TODExchange::send(std::string_view kind, const std::string& id,
     try {
         const HttpAnswer answer = post(address(kind), json);
         failure = failureOf(answer, ":");
+        // A service that broke down may have done so behind the document.
         if (answer.status == created)
             known = Known::Yes;
-        else if (!isFromGateway(answer.status))
+        else if (answer.status < serverError)
             RaiseError(result::OtherFailure, failure);
     } catch (const HttpError& error) {
         logger_.Error("OD Send <- {}", error.what());

@@ -3,6 +3,7 @@
 #include "emulator/till/Till.h"
 
 using namespace talvex;
+using emulator::Fault;
 using testing::Each;
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -165,8 +166,9 @@ TEST_F(Printing, WrappedTextWaitsForABusyPrinterButNotForEver) {
     EXPECT_EQ(till.tape(), times(32, "а") + "\n" + times(8, "а") + "\n");
     device.answer("2F", "2F 4B");
     sent();
+    for (int i = 1; i <= 5; ++i) device.misbehave("2F", Fault::Late, 80, i);
     EXPECT_EQ(printer.PrintStringWithWrap(), 75);
-    EXPECT_THAT(sent(), SizeIs(5));
+    EXPECT_THAT(sent(), SizeIs(5)) << "however slow the line is";
     device.answer("2F", "2F 6B");
     EXPECT_EQ(printer.PrintStringWithWrap(), 107);
     EXPECT_THAT(sent(), SizeIs(1)) << "any other failure ends it";

@@ -111,6 +111,7 @@ TEST_F(Cloud, MakesOneReceiptWhateverTheLineDoes) {
     const std::deque<std::string> cases[] = {
         {hangUp},
         {"502 Bad Gateway"},
+        {"500 Internal Server Error"},
         {hangUp, "503 Busy", "202 Accepted"},
         {"201 Created", "202 Accepted", hangUp},
         {"201 Created", "504 Gateway Timeout"},
@@ -159,6 +160,7 @@ TEST_F(Cloud, AsksLaterWhatBecameOfADocument) {
     EXPECT_TRUE(failureOf(sell()).second);
     service.answers = {"500 Oops"};
     EXPECT_TRUE(failureOf(ask).second) << "this answer says nothing";
+    service.answers = {"429 Too Many Requests"};
     EXPECT_EQ(ask().documentNumber, "12");
     EXPECT_THAT(service.journal, ElementsAre(id));
 }
