@@ -1,5 +1,5 @@
-// The serial port of this computer to which a register is attached. After a failure it is closed,
-// and so it is, while nobody uses it, when the device is unplugged.
+// The serial port of this computer to which a register is attached. It is closed after a failure,
+// and by itself when the device is unplugged.
 #pragma once
 
 #include <mutex>
