@@ -1,6 +1,8 @@
 #include "link/ComPort.h"
 
 #include <cerrno>
+#include <chrono>
+#include <condition_variable>
 #include <system_error>
 
 #include "foundation/DriverError.h"
@@ -24,19 +26,25 @@ int IntToBaudRate(int index) {
 // A piece of work on the line. Whether it may be tried again over a new one, only the protocol
 // knows: the register may have heard something.
 template <class Work>
-auto TComPort::onLine(Work work) try {
-    return work();
-} catch (const std::system_error& error) {
-    logger.Error("{}", error.what());
-    stream_.close();
-    RaiseError(result::NoConnection, GetRes(text::NoConnection));
+auto TComPort::onLine(Work work) {
+    const std::lock_guard guard(mutex_);
+    try {
+        return work();
+    } catch (const std::system_error& error) {
+        logger.Error("{}", error.what());
+        stream_.close();
+        RaiseError(result::NoConnection, GetRes(text::NoConnection));
+    }
 }
 
-bool TComPort::GetOpened() { return stream_.isOpen() && !stream_.endedByPeer(); }
+bool TComPort::GetOpened() {
+    const std::lock_guard guard(mutex_);
+    return stream_.isOpen() && !stream_.endedByPeer();
+}
 
 void TComPort::Open() {
     if (GetOpened()) return;
-    stream_.close();
+    Close();
     logger.Debug("Open COM{}", params_.ComNumber);
     openDevice();
     onLine([&] {
@@ -44,6 +52,7 @@ void TComPort::Open() {
         settings.baudRate = IntToBaudRate(params_.BaudRate);
         applySettings(stream_.descriptor(), settings);
     });
+    watcher_ = std::jthread([this](std::stop_token stop) { watch(stop); });
 }
 
 void TComPort::openDevice() {
@@ -58,9 +67,27 @@ void TComPort::openDevice() {
 }
 
 void TComPort::Close() {
+    watcher_ = {};
     if (!stream_.isOpen()) return;
     logger.Debug("Close");
     stream_.close();
+}
+
+// The system keeps the name of a USB device for whoever has it open: plugged in again, or started
+// anew, the register would get another name, and this port would never find it.
+void TComPort::watch(std::stop_token stop) {
+    constexpr auto pause = std::chrono::milliseconds(100);
+    std::mutex mutex;
+    std::condition_variable_any stopped;
+    std::unique_lock waiting(mutex);
+    while (!stopped.wait_for(waiting, stop, pause, [&] { return stop.stop_requested(); })) {
+        const std::unique_lock guard(mutex_, std::try_to_lock);
+        if (!guard) continue;  // whoever uses the line will notice
+        if (!stream_.isOpen()) return;
+        if (!stream_.endedByPeer()) continue;
+        logger.Debug("The device was unplugged");
+        return stream_.close();
+    }
 }
 
 // What is on its way out stays: it may be the acknowledgement of the last answer.

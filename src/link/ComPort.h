@@ -1,5 +1,10 @@
-// The serial port of this computer to which a register is attached. After a failure it is closed.
+// The serial port of this computer to which a register is attached. It is closed after a failure,
+// and by itself when the device is unplugged.
 #pragma once
+
+#include <mutex>
+#include <stop_token>
+#include <thread>
 
 #include "link/StreamPort.h"
 
@@ -29,6 +34,10 @@ class TComPort final : public StreamPort {
     Bytes read(std::size_t count, ByteStream::Time total, ByteStream::Time silence);
 
     void openDevice();
+    void watch(std::stop_token stop);
+
+    std::mutex mutex_;  // guards the stream
+    std::jthread watcher_;
 };
 
 }  // namespace talvex

@@ -65,6 +65,9 @@ int bitOf(SerialWire wire) {
 Descriptor openSerial(const std::string& device) {
     Descriptor line(open(device.c_str(), O_RDWR | O_NOCTTY | O_NONBLOCK | O_CLOEXEC));
     if (!line) fail(errno, device);
+    // There are more names than ports: one without a port behind it opens, and does nothing else.
+    termios terminal = {};
+    if (tcgetattr(line.get(), &terminal) < 0) fail(errno, device);
     // The terminal's own exclusive mode does not stop root, so a lock on the file decides; programs
     // that know only that mode are found by asking for it.
     if (flock(line.get(), LOCK_EX | LOCK_NB) < 0) fail(errno == EAGAIN ? EBUSY : errno, device);

@@ -46,6 +46,8 @@ class ComPort : public testing::Test {
 
 TEST_F(ComPort, TellsABusyPortFromAMissingOne) {
     EXPECT_EQ(errorCodeOf([&] { port.Open(); }), -2);
+    nameDevice("COM7", "/dev/null");  // opens, as the names of ports do that the board lacks
+    EXPECT_EQ(errorCodeOf([&] { port.Open(); }), -2);
     Terminal terminal("COM7");
     TConnectionParams sameParams = params;
     TComPort other(sameParams);
