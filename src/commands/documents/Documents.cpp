@@ -25,7 +25,9 @@ Command registrationRequest(TFiscalPrinter& p) {
     return p.Cmd(0xFF0E).Password().Byte(p.RegistrationNumber).Word(p.TagNumber);
 }
 
+// The register refuses it while the last lines are still being printed.
 int finish(TFiscalPrinter& p) {
+    if (const int code = p.letPrinterFinish()) return code;
     p.FinishDocumentMode = 0;
     return p.FinishDocument();
 }
@@ -87,6 +89,7 @@ int Print(TFiscalPrinter& p) {
     if (const int code = GetAsString(p)) return code;
     const Kept delayed(p.DelayedPrint);
     const std::string text = p.StringForPrinting;  // whose lines all have an end
+    if (const int code = p.letPrinterFinish()) return code;
     for (std::size_t start = 0, end; (end = text.find(lineEnd, start)) != text.npos;) {
         p.DelayedPrint = false;
         if (const int code = p.PrintText(text.substr(start, end - start), true)) return code;
@@ -134,6 +137,7 @@ int PrintOperatorConfirm(TFiscalPrinter& p) try {
         Format("ФД: %d", p.DocumentNumber),
         "ДАТА: " + dateToText(p.FECRDate + p.FECRTime).value_or(""),
     };
+    if (const int code = p.letPrinterFinish()) return code;
     for (const std::string& line : lines)
         if (const int code = p.PrintText(line, true)) return code;
     return finish(p);

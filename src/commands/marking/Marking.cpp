@@ -8,6 +8,7 @@
 #include "commands/marking/MarkingState.h"
 #include "fiscaldata/TagValue.h"
 #include "foundation/BinUtils.h"
+#include "foundation/DeviceValues.h"
 #include "foundation/Text.h"
 #include "foundation/Texts.h"
 
@@ -129,7 +130,11 @@ int Bind(TFiscalPrinter& p) try {
 int BindLoaded(TFiscalPrinter& p) try {
     if (lengthOf(p.BarCode) > longestCode) throw InvalidProperty("BarCode");
     const Bytes barCode = encodeExactly(p.BarCode, AnsiPage, "BarCode");
-    return p.sendLoaded(barCode, p.Cmd(0xFF67).Password().Number(std::ssize(barCode), 1));
+    const Command command = p.Cmd(0xFF67).Password().Number(std::ssize(barCode), 1);
+    const int code = p.sendLoaded(barCode, command);
+    if (code != refusal::StillPrinting) return code;
+    if (const int waited = p.letPrinterFinish()) return waited;  // it prints the item
+    return p.sendLoaded(barCode, command);
 } catch (const std::exception& error) {
     return p.HandleException(error);
 }

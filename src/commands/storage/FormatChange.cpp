@@ -252,14 +252,15 @@ void FormatChange::CheckForSendedDocuments(const std::stop_token& stop) {
     logger_.Debug("Все документы отправлены");
 }
 
+// What comes next would be refused while the paper is still being fed.
 void FormatChange::printNotice(std::initializer_list<const char*> lines, int linesToFeed) {
     printer_.Feed(2);
     for (const char* line : lines) printer_.Check(printer_.PrintText(line, true));
     printer_.Feed(linesToFeed);
+    printer_.letPrinterFinish();
 }
 
 void FormatChange::endNotice() {
-    std::this_thread::sleep_for(std::chrono::milliseconds(50));
     printer_.FinishDocument();
     printer_.letPrinterFinish();
 }

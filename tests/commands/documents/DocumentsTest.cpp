@@ -72,6 +72,19 @@ TEST_F(DocumentTexts, ArePrintedLineByLine) {
     EXPECT_THAT(till.tape(), HasSubstr("ДАТА: 25.12.2026 12:00:00"));
 }
 
+TEST_F(DocumentTexts, AreFinishedBehindASlowPrinter) {
+    sell();
+    till.sendDocuments();
+    for (const auto print : {documents::Print, documents::PrintOperatorConfirm}) {
+        till.printingTakes(6);
+        EXPECT_EQ(printer.PrintReportWithoutCleaning(), 0);
+        till.printingTakes(1);
+        EXPECT_EQ(print(printer), 0) << printer.ResultCodeDescription;
+        EXPECT_EQ(printer.WaitForPrinting(), 0);
+    }
+    EXPECT_EQ(device.executed("53"), 2);
+}
+
 TEST_F(DocumentTexts, ReceiptHasACodeToCheckItBy) {
     device.answer("FF 01",
                   "FF 01 00 03 00 00 01 00 18 03 05 0E 07 39 39 39 39 30 37 38 39 30 30 "

@@ -229,13 +229,13 @@ class MarkedSale : public MarkingFixture {
   protected:
     MarkedSale() { EXPECT_EQ(printer.OpenSession(), 0) << printer.ResultCodeDescription; }
 
-    void sell(const std::string& barCode) {
+    void sell(const std::string& barCode, int (*bind)(TFiscalPrinter&) = marking::Bind) {
         printer.BarCode = barCode;
         printer.CheckType = 1, printer.Quantity = 1, printer.Price = Currency{100'000};
         printer.PaymentTypeSign = 4, printer.PaymentItemSign = 33;
         printer.StringForPrinting = "Сыр";
         EXPECT_EQ(printer.FNOperation(), 0) << printer.ResultCodeDescription;
-        EXPECT_EQ(marking::Bind(printer), 0) << printer.ResultCodeDescription;
+        EXPECT_EQ(bind(printer), 0) << printer.ResultCodeDescription;
     }
 
     void pay() {
@@ -292,6 +292,14 @@ TEST_F(MarkedSale, EachCodeStandsOnItsItem) {
     EXPECT_EQ(marking::GetServerExchangeStatus(printer), 0);
     EXPECT_EQ(printer.FECRDate, 25569) << "no date at all";
     EXPECT_EQ(printer.FECRTime, 0);
+}
+
+TEST_F(MarkedSale, CodesWaitUntilTheirItemIsPrinted) {
+    till.printingTakes(2);
+    for (const auto bind : {marking::Bind, marking::BindLoaded}) {
+        sell("0104601234567890215ABC", bind);
+        EXPECT_EQ(printer.WaitForPrinting(), 0);
+    }
 }
 
 TEST_F(MarkedSale, UncheckedCodeNeverCountsAsChecked) {

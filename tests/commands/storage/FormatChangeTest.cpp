@@ -76,6 +76,14 @@ TEST_F(ChangeOfFormat, RegistersAgainAndLeavesTheHostsValuesAlone) {
     EXPECT_EQ(printer.TaxType, 4);
 }
 
+TEST_F(ChangeOfFormat, WaitsForASlowPrinter) {
+    till.keepSending();
+    till.printingTakes(2);
+    EXPECT_EQ(printer.OpenSession(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(registrations(), 1);
+    EXPECT_EQ(device.executed("53"), 1) << "the notice is cut off";
+}
+
 TEST_F(ChangeOfFormat, ComesBeforeAnOpeningThatTheHostBegins) {
     till.sendDocuments();
     till.keepSending();
