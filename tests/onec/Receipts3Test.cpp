@@ -311,6 +311,17 @@ TEST_F(Receipts3, AreFoundAmongStrictForms) {
     }
 }
 
+TEST_F(Receipts3, WaitForAPrinterThatIsSlow) {
+    till.printingTakes(3);
+    const std::string package = sale(
+        "<TextString Text=\"Добро пожаловать\"/><Barcode Type=\"EAN13\" Value=\"460123456789\"/>" +
+            tea + "<TextString Text=\"Спасибо\"/>",
+        20, "AdditionalAttribute=\"A\"", "<UserAttribute Name=\"Скидка\" Value=\"1\"/>");
+    EXPECT_THAT(process(package), StartsWith("<?xml"));
+    ASSERT_EQ(made().size(), 1u);
+    EXPECT_EQ(made()[0].content.part(1084).all(1085).size(), 1u);
+}
+
 TEST_F(Receipts3, AreCopiedByNumber) {
     driver.set(&ITalvex49::Set_RegistryParamName, "DBPlugin\\EnabledDB");
     driver.set(&ITalvex49::Set_RegistryParamType, 3);
