@@ -320,6 +320,13 @@ TEST_F(Receipts3, WaitForAPrinterThatIsSlow) {
     EXPECT_THAT(process(package), StartsWith("<?xml"));
     ASSERT_EQ(made().size(), 1u);
     EXPECT_EQ(made()[0].content.part(1084).all(1085).size(), 1u);
+
+    till.printingTakes(0);
+    device.answer("FF 4D", "FF 4D 50");  // for good, behind an item that is sold
+    const int before = device.executed("FF 46");
+    EXPECT_THAT(process(sale(line("Чай", 1, "none", "MeasureOfQuantity=\"10\""), 5)),
+                StartsWith("80 Ошибка FNOperation: "));
+    EXPECT_EQ(device.executed("FF 46") - before, 1);
 }
 
 TEST_F(Receipts3, AreCopiedByNumber) {
