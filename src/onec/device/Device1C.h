@@ -122,7 +122,7 @@ class TDevice1C : public TDeviceState {
         Check(whenPrinted([&] { return driver_.run(method); }), prefix);
     }
     // A command that the register refuses because it still prints has done nothing, and is given
-    // once more. Not for members that send several.
+    // once more. Not for members that may have sold something before they are refused.
     int whenPrinted(FunctionRef<int()> command);
 
     // Every operation runs under the administrator's password; what differs is what 1C reads when
