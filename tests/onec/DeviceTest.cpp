@@ -54,6 +54,9 @@ TEST_F(Device1C, RepeatsWhatABusyRegisterRefuses) {
     device.takeCommands();
     object.PrintAndWait(&ITalvex49::Beep, true);
     EXPECT_EQ(device.executed("13"), 3);
+    device.answer("13", "13 50", 1);
+    object.PrintAndWait(&ITalvex49::Beep);
+    EXPECT_EQ(device.executed("13"), 5);
     device.answer("13", "13 50");
     EXPECT_THAT(failure([&] { object.PrintAndWait(&ITalvex49::Beep, true); }), StartsWith("80 "))
         << "it never gets ready";

@@ -295,6 +295,40 @@ TEST_F(Receipts3, CorrectLineByLineSinceFormat11) {
     EXPECT_EQ(made()[0].form, Form::Correction);
 }
 
+TEST_F(Receipts3, AreFoundAmongStrictForms) {
+    till.set(18, 1, 6, "16");
+    const std::pair<const char*, const char*> closings[] = {{"4", "FF 78"}, {"2", "FF 4A"}};
+    for (const auto& [format, closing] : closings) {
+        till.set(17, 1, 17, format);
+        const std::size_t before = till.documents().size();
+        device.misbehave(closing, emulator::Fault::Cut);
+        const std::string answer = process(sale(tea, 20, "", correctionData), true);
+        const auto documents = till.documents();
+        ASSERT_EQ(documents.size(), before + 1);
+        EXPECT_EQ(documents.back().form, Form::StrictFormCorrection);
+        EXPECT_THAT(answer, HasSubstr(fmt::format("FiscalSign=\"{}\"", documents.back().sign)));
+        EXPECT_THAT(answer, Not(HasSubstr("DateTime=\"1970")));
+    }
+}
+
+TEST_F(Receipts3, WaitForAPrinterThatIsSlow) {
+    till.printingTakes(3);
+    const std::string package = sale(
+        "<TextString Text=\"Добро пожаловать\"/><Barcode Type=\"EAN13\" Value=\"460123456789\"/>" +
+            tea + "<TextString Text=\"Спасибо\"/>",
+        20, "AdditionalAttribute=\"A\"", "<UserAttribute Name=\"Скидка\" Value=\"1\"/>");
+    EXPECT_THAT(process(package), StartsWith("<?xml"));
+    ASSERT_EQ(made().size(), 1u);
+    EXPECT_EQ(made()[0].content.part(1084).all(1085).size(), 1u);
+
+    till.printingTakes(0);
+    device.answer("FF 4D", "FF 4D 50");  // for good, behind an item that is sold
+    const int before = device.executed("FF 46");
+    EXPECT_THAT(process(sale(line("Чай", 1, "none", "MeasureOfQuantity=\"10\""), 5)),
+                StartsWith("80 Ошибка FNOperation: "));
+    EXPECT_EQ(device.executed("FF 46") - before, 1);
+}
+
 TEST_F(Receipts3, AreCopiedByNumber) {
     driver.set(&ITalvex49::Set_RegistryParamName, "DBPlugin\\EnabledDB");
     driver.set(&ITalvex49::Set_RegistryParamType, 3);

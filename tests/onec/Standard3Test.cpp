@@ -110,6 +110,8 @@ TEST_F(Shop3, LearnsWhatIsWrong) {
     EXPECT_EQ(object->lastError(), "-12: FFFFFFF4h, Не поддерживается в данной версии драйвера");
     EXPECT_THAT(connect(shop, 31), HasSubstr("Неверный пароль администратора"));
     EXPECT_EQ(connect(shop), "1") << "nothing is left of the failed ones";
+    EXPECT_EQ(object->call("ПолучитьШиринуСтроки", {Variant("1"), Variant()}), "True");
+    EXPECT_EQ(object->lastError(), "0: 00h, Ошибок нет");
 }
 
 TEST_F(Shop3, IsToldWhatDriverItHas) {

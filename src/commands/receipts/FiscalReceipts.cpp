@@ -89,11 +89,13 @@ int TFiscalPrinter::FNOperation() try {
     const bool tagsComeFirst = GetPrinterModel().GetCapVarnok();
 
     if (const int code = SafeOpenSession()) return code;
+    // The item waits for the texts ahead of it as its tags wait for the item: a host that is told
+    // of a busy register cannot know which of them it has refused.
     if (!tagsComeFirst)
-        if (const int code = Send(item)) return code;
+        if (const int code = sendItemTag(item)) return code;
     for (const Command& tag : tags)
         if (const int code = sendItemTag(tag)) return tagsComeFirst ? code : failBehindItem(code);
-    return tagsComeFirst ? Send(item) : result::Success;
+    return tagsComeFirst ? sendItemTag(item) : result::Success;
 } catch (const std::exception& error) {
     return HandleException(error);
 }

@@ -156,7 +156,7 @@ void TDevice1C::FeedAndCut() {
     Do(&ITalvex49::FeedDocument);
     if (!HasModelParam(mpCapCutterPresent)) return;
     driver_.set(&ITalvex49::Set_CutType, true);
-    const int code = driver_.run(&ITalvex49::CutCheck);
+    const int code = whenPrinted([&] { return driver_.run(&ITalvex49::CutCheck); });
     if (code != refusal::UnknownCommand) Check(code);
 }
 

@@ -119,8 +119,11 @@ class TDevice1C : public TDeviceState {
     std::string GetResultCodeDescription(int code);
     template <class Interface>
     void Do(HRESULT (Interface::*method)(LONG*), std::string_view prefix = {}) {
-        Check(driver_.run(method), prefix);
+        Check(whenPrinted([&] { return driver_.run(method); }), prefix);
     }
+    // A command that the register refuses because it still prints has done nothing, and is given
+    // once more. Not for members that may have sold something before they are refused.
+    int whenPrinted(FunctionRef<int()> command);
 
     // Every operation runs under the administrator's password; what differs is what 1C reads when
     // the register refuses it.

@@ -39,7 +39,7 @@ void TDevice1C::CheckStatus() {
 
 bool TDevice1C::isPrinting() {
     const int submode = driver_.get(&ITalvex49::Get_ECRAdvancedMode);
-    if (submode == submode::PaperIsBack) Do(&ITalvex49::ContinuePrint);
+    if (submode == submode::PaperIsBack) Check(driver_.run(&ITalvex49::ContinuePrint));
     if (submode == submode::PaperMissing || submode == submode::PaperRanOut) return false;
     const int mode = driver_.get(&ITalvex49::Get_ECRMode);
     return submode == submode::PaperIsBack || submode == submode::PrintsReport ||
@@ -70,6 +70,13 @@ void TDevice1C::WaitForPrinting() try {
     logger_.Error("Wait for printing error, ignore: {}", error.what());
 }
 
+int TDevice1C::whenPrinted(FunctionRef<int()> command) {
+    const int code = command();
+    if (code != refusal::StillPrinting) return code;
+    WaitForPrinting();
+    return command();
+}
+
 namespace {
 
 // Registers that take commands while they print refuse some for the moment.
@@ -85,7 +92,7 @@ int repeatWhileBusy(FunctionRef<int()> operation) {
 
 void TDevice1C::printAndWait(FunctionRef<int()> operation, bool force) {
     const bool takesCommandsMeanwhile = force || HasModelParam(mpCapVarnok);
-    Check(takesCommandsMeanwhile ? repeatWhileBusy(operation) : operation());
+    Check(takesCommandsMeanwhile ? repeatWhileBusy(operation) : whenPrinted(operation));
     if (!takesCommandsMeanwhile) WaitForPrinting();
 }
 

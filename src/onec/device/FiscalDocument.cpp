@@ -190,7 +190,7 @@ void FiscalDocument::cancel() try {
 }
 
 void FiscalDocument::Make(FunctionRef<int()> command, std::string_view prefix) {
-    device_.Check(settle(command, prefix), prefix);
+    device_.Check(settle([&] { return device_.whenPrinted(command); }, prefix), prefix);
 }
 
 // What stays noted makes the same call, handed in again, ask first.

@@ -33,6 +33,7 @@ inline constexpr int StorageClosing = 6;
 inline constexpr int Reregistration = 11;
 inline constexpr int Settlements = 21;
 inline constexpr int Correction = 31;
+inline constexpr int StrictFormCorrection = 41;
 }  // namespace fiscal
 
 class FiscalDocument {

@@ -112,7 +112,7 @@ void PrintBarCode(TDevice1C& device, std::string_view BarcodeType, std::string_v
     const TDevice1C::PortLock lock(device);
     if (BarcodeType == "EAN13") {
         driver.set(&ITalvex49::Set_BarCode, BarCode);
-        const int code = driver.run(&ITalvex49::PrintBarCode);
+        const int code = device.whenPrinted([&] { return driver.run(&ITalvex49::PrintBarCode); });
         if (code != refusal::UnknownCommand) device.Check(code);
     } else if (BarcodeType == "QR") {
         PrintQRCode(device, BarCode);

@@ -41,7 +41,8 @@ void DoOperation(TDevice1C& device, const Line& line, std::string_view name,
     driver.set(&I::Set_PaymentTypeSign, line.SignMethodCalculation);
     driver.set(&I::Set_PaymentItemSign, line.SignCalculationObject);
     driver.set(&I::Set_CheckType, device.fRecType);
-    device.Do(&I::FNOperation, "Ошибка FNOperation");
+    // Once only: it may have sold the item and failed behind it.
+    device.Check(driver.run(&I::FNOperation), "Ошибка FNOperation");
 }
 
 // The line is sold without it, if need be.

@@ -43,6 +43,7 @@ class TDriver1C {
     void Try(FunctionRef<void(TDevice1C&)> operation);
     std::string GetAdditionalDescription() const;
     TDevice1C* Selected() const { return selected_; }
+    void ClearError();
 
     TLogger logger_;
     TDevices1C devices_;
@@ -50,7 +51,6 @@ class TDriver1C {
   private:
     TDevice1C& SelectDevice(const std::string& deviceID);
     TDevice1C& AddWorking(FunctionRef<void(TDevice1C&)> operation);
-    void ClearError();
 
     TDevice1C* selected_ = nullptr;
     struct {

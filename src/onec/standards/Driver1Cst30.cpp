@@ -98,8 +98,18 @@ bool TDriver1Cst30::SetApplicationInformation(const std::string& ApplicationSett
 }
 
 bool TDriver1Cst30::DeviceTest(std::string& Description, std::string& DemoModeIsActivated) {
-    Operate([] {});  // here a success clears the last error
+    ClearError();
     return TSettingsDriver1C::DeviceTest(Description, DemoModeIsActivated);
+}
+
+bool TDriver1Cst30::OpenCashDrawer(const std::string& DeviceID) {
+    ClearError();
+    return TSettingsDriver1C::OpenCashDrawer(DeviceID);
+}
+
+bool TDriver1Cst30::GetLineLength(const std::string& DeviceID, int& LineLength) {
+    ClearError();
+    return TSettingsDriver1C::GetLineLength(DeviceID, LineLength);
 }
 
 bool TDriver1Cst30::EquipmentParameters(const std::string& EquipmentType,

@@ -14,7 +14,10 @@ class TDriver1Cst30 : public TSettingsDriver1C {
     bool GetDescription(std::string& DriverDescription);
     bool SetApplicationInformation(const std::string& ApplicationSettings);
 
+    // Here a success clears the last error.
     bool DeviceTest(std::string& Description, std::string& DemoModeIsActivated);
+    bool OpenCashDrawer(const std::string& DeviceID);
+    bool GetLineLength(const std::string& DeviceID, int& LineLength);
 
     // The same as the members without "Equipment", with settings that come along.
     bool EquipmentParameters(const std::string& EquipmentType, std::string& TableParameters);

@@ -239,7 +239,6 @@ TEST_F(FiscalTill, WhatWasBegunForOneCustomerEndsWithTheReceipt) {
 TEST_F(FiscalTill, EachTagStandsWithItsItem) {
     till.printingTakes(2);
     EXPECT_EQ(printer.FNOperation(), 0);
-    printer.WaitForPrinting();
     printer.StringForPrinting = "Таблетки", printer.Price = {100'000};
     printer.DivisionalQuantity = true, printer.Numerator = "1", printer.Denominator = "3";
     printer.Summ1Enabled = true, printer.Summ1 = {100'000};

@@ -91,6 +91,9 @@ Signed signMoney(State& state, Form form, Bytes tags, const Totals& totals,
     appendWhole(tags, 1055, taxSystemFor(state, totals.taxSystem), 1);
     for (const Item& item : items) appendItem(tags, item);
     appendTotals(tags, totals);
+    constexpr int strictForms = 1 << 4;  // the only ones that a register with this mode makes
+    if (state.tables.number(Tables::storage, 1, 6) & strictForms)
+        form = form == Form::Receipt ? Form::StrictForm : Form::StrictFormCorrection;
     Bytes outline;
     append(outline, signOf(totals.kind), 1);
     append(outline, totals.total, 5);

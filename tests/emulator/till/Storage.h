@@ -27,11 +27,13 @@ enum class Form {
     Registration = 1,
     ShiftOpening = 2,
     Receipt = 3,
+    StrictForm = 4,
     ShiftClosing = 5,
     Closing = 6,
     Reregistration = 11,
     Settlements = 21,
     Correction = 31,
+    StrictFormCorrection = 41,
 };
 
 struct Signed {
