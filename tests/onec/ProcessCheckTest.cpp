@@ -9,6 +9,7 @@
 #include "TestCertificates.h"
 #include "emulator/FiscalService.h"
 #include "onec/DeviceFixture.h"
+#include "onec/device/FieldChanges.h"
 #include "onec/device/Printing1C.h"
 #include "onec/device/Tags1C.h"
 #include "onec/receipts/Cloud1C.h"
@@ -303,6 +304,28 @@ TEST_F(ProcessCheck, ForgetsALostSaleWhenAnotherProgramClosesTheShift) {
     object.Do(&ITalvex49::PrintReportWithCleaning);
     process(sale(tea()));
     EXPECT_EQ(sales().size(), 2u);
+}
+
+TEST_F(ProcessCheck, LeavesARegisterThatIsGoneForLater) {
+    till.set(17, 1, 7, "0");
+    object.Params.Timeout = 100;
+    object.ApplyDeviceParams();
+    receipts::OpenCheckFN(object, "", 1, true, number, shift, false);
+    FieldChanges changes(object);
+    changes.Write(17, 1, 7, 1);
+    device.fallSilent(true);
+    EXPECT_NE(failure([&] { object.WaitForConnect(); }), "");
+    device.clearTranscript();
+    changes.PutBack();
+    receipts::CancelFailed(object);
+    EXPECT_EQ(device.transcript(), "") << "a cashier waits for each question";
+
+    device.fallSilent(false);
+    object.ApplyDeviceParams();  // as ahead of every operation
+    receipts::CancelLeftOpen(object);
+    PutBackFields(object);
+    EXPECT_EQ(till.setting(17, 1, 7), "0");
+    EXPECT_EQ(failure([&] { printing::PrintXReport(object); }), "");
 }
 
 TEST_F(ProcessCheck, TakesNoSaleOfAnotherProgramForItsOwn) {

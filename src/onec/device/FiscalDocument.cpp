@@ -230,7 +230,7 @@ int FiscalDocument::settle(FunctionRef<int()> command, std::string_view prefix) 
         exists_ = FindAfter(device_, expected_, *before).has_value();
     } catch (const std::exception& error) {
         device_.Logger().Error("The document is unsettled: {}", error.what());
-        isGone_ = unsettled_ = true;
+        unsettled_ = true;
     }
     if (!exists_) RaiseError(code, prefix.empty() ? text : std::string(prefix) + ": " + text);
     endShift();
@@ -238,7 +238,7 @@ int FiscalDocument::settle(FunctionRef<int()> command, std::string_view prefix) 
 }
 
 void FiscalDocument::MakeOrCancel(FunctionRef<void()> steps) try { steps(); } catch (...) {
-    if (!isGone_) cancel();  // or the next call does it
+    if (!device_.FIsGone) cancel();  // or the next call does it
     throw;
 }
 

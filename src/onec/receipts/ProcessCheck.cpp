@@ -112,7 +112,7 @@ int ShiftOfLastReceipt(TDevice1C& device) try {
 void CancelFailed(TDevice1C& device) {
     device.Logger().Debug("Cancelling check");
     try {
-        device.CancelReceipt();
+        device.FIsGone ? CancelLater(device) : device.CancelReceipt();
     } catch (const std::exception& error) {
         device.Logger().Error("Error cancelling check: {}", error.what());
         CancelLater(device);
