@@ -217,6 +217,15 @@ TEST_F(Registration22, LeavesTheRegisterReadyWhenItFails) {
     EXPECT_EQ(count(Form::Closing), 1u);
 }
 
+TEST_F(Standard22, CorrectsOnceOnStrictForms) {
+    openShift();
+    device.misbehave("FF 4A", emulator::Fault::Cut);
+    device.answer("FF 0A",
+                  "FF 0A 00 29 00 18 03 05 0E 07 03 00 00 00 44 33 22 11 01 E0 2E 00 00 00", 1);
+    EXPECT_EQ(correct(""), "");
+    EXPECT_THAT(object.out, ElementsAre("3", "1", "287454020", testing::_));
+}
+
 TEST_F(Standard22, AnswersForTheCloudService) {
     EXPECT_EQ(object.call("УстановитьПараметр", {Variant("ODEnabled"), Variant(true)}), "True");
     EXPECT_EQ(object.call("Подключить", {Variant()}), "True") << object.lastError();

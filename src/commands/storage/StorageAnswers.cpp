@@ -213,6 +213,7 @@ constexpr DocumentLayout documents[] = {
     {11, {.start = 15, .least = 35, .more = reregistrationDocumentRest, .fields = registration}},
     {21, {.least = 22, .fields = settlementsDocument}},
     {31, {.least = 21, .fields = receiptDocument}},
+    {41, {.least = 21, .fields = receiptDocument}},
 };
 
 const AnswerLayout* documentByType(const Printer&, const Answer& answer) {

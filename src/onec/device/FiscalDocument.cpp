@@ -74,7 +74,10 @@ bool IsExpected(TDevice1C& device, const Expected& expected, std::uint32_t numbe
     const TMainObject& driver = device.Driver();
     driver.set(&ITalvex49::Set_DocumentNumber, static_cast<LONG>(number));
     device.Do(&ITalvex49::FNFindDocument);
-    if (!std::ranges::count(expected.types, driver.get(&ITalvex49::Get_DocumentType))) return false;
+    const int type = driver.get(&ITalvex49::Get_DocumentType);
+    if (!std::ranges::count(expected.types,
+                            type == fiscal::StrictCorrection ? fiscal::Correction : type))
+        return false;
     if (expected.operation && driver.get(&ITalvex49::Get_OperationType) != *expected.operation)
         return false;
     return !expected.total || driver.get(&ITalvex49::Get_Summ1) == *expected.total;

@@ -33,6 +33,7 @@ inline constexpr int StorageClosing = 6;
 inline constexpr int Reregistration = 11;
 inline constexpr int Settlements = 21;
 inline constexpr int Correction = 31;
+inline constexpr int StrictCorrection = 41;  // and this for a correction
 }  // namespace fiscal
 
 class FiscalDocument {
