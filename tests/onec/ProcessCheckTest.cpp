@@ -9,6 +9,7 @@
 #include "TestCertificates.h"
 #include "emulator/FiscalService.h"
 #include "onec/DeviceFixture.h"
+#include "onec/device/FieldChanges.h"
 #include "onec/device/Printing1C.h"
 #include "onec/device/Tags1C.h"
 #include "onec/receipts/Cloud1C.h"
@@ -70,6 +71,20 @@ class ProcessCheck : public Device1C {
         auto documents = till.documents();
         std::erase_if(documents, [](const auto& d) { return d.form != emulator::Form::Receipt; });
         return documents;
+    }
+
+    // As a program would that knows nothing of this driver.
+    void sellElsewhere(double sum) {
+        const TMainObject& driver = object.Driver();
+        object.WaitForConnect();
+        object.Do(&ITalvex49::GetShortECRStatus);
+        if (driver.get(&ITalvex49::Get_ECRMode) == mode::ReceiptOpen)
+            object.Do(&ITalvex49::SysAdminCancelCheck);
+        driver.set(&ITalvex49::Set_Quantity, 1);
+        driver.set(&ITalvex49::Set_Price, DoubleToCurrency(sum));
+        object.Do(&ITalvex49::Sale);
+        driver.set(&ITalvex49::Set_Summ1, DoubleToCurrency(sum));
+        object.Do(&ITalvex49::CloseCheck);
     }
 
     int number = 0, shift = 0;
@@ -289,6 +304,71 @@ TEST_F(ProcessCheck, ForgetsALostSaleWhenAnotherProgramClosesTheShift) {
     object.Do(&ITalvex49::PrintReportWithCleaning);
     process(sale(tea()));
     EXPECT_EQ(sales().size(), 2u);
+}
+
+TEST_F(ProcessCheck, LeavesARegisterThatIsGoneForLater) {
+    till.set(17, 1, 7, "0");
+    object.Params.Timeout = 100;
+    object.ApplyDeviceParams();
+    receipts::OpenCheckFN(object, "", 1, true, number, shift, false);
+    FieldChanges changes(object);
+    changes.Write(17, 1, 7, 1);
+    device.fallSilent(true);
+    EXPECT_NE(failure([&] { object.WaitForConnect(); }), "");
+    device.clearTranscript();
+    changes.PutBack();
+    receipts::CancelFailed(object);
+    EXPECT_EQ(device.transcript(), "") << "a cashier waits for each question";
+
+    device.fallSilent(false);
+    object.ApplyDeviceParams();  // as ahead of every operation
+    receipts::CancelLeftOpen(object);
+    PutBackFields(object);
+    EXPECT_EQ(till.setting(17, 1, 7), "0");
+    EXPECT_EQ(failure([&] { printing::PrintXReport(object); }), "");
+}
+
+TEST_F(ProcessCheck, TakesNoSaleOfAnotherProgramForItsOwn) {
+    object.Params.Timeout = 100;
+    object.ApplyDeviceParams();
+    device.misbehave("FF 45", emulator::Fault::Deaf);
+    device.misbehave("FF 01", emulator::Fault::Cut, 0, 2);
+    EXPECT_NE(refusal(sale(tea())), "");
+    sellElsewhere(500);
+    sellElsewhere(15.75);
+    ASSERT_EQ(sales().size(), 2u);
+    process(sale(tea()));
+    EXPECT_EQ(sales().size(), 3u);
+}
+
+TEST_F(ProcessCheck, ForgetsALostSaleWithItsStorage) {
+    const auto lose = [&] {
+        device.misbehave("FF 45", emulator::Fault::Cut);
+        device.misbehave("FF 01", emulator::Fault::Cut, 0, 2);
+        EXPECT_NE(refusal(sale(tea())), "");
+        object.WaitForConnect();
+    };
+    const auto replaceStorage = [&] {
+        till.replaceStorage();
+        object.Driver().set(&ITalvex49::Set_INN, "7701234567");
+        object.Driver().set(&ITalvex49::Set_KKTRegistrationNumber, "0000000001012345");
+        object.Do(&ITalvex49::FNBuildRegistrationReport);
+        object.Do(&ITalvex49::OpenSession);
+        sellElsewhere(15.75);
+        ASSERT_EQ(sales().size(), 1u);
+    };
+    lose();
+    replaceStorage();
+    process(sale(tea()));
+    EXPECT_EQ(sales().size(), 2u);
+
+    lose();
+    process(sale(tea(), "CustomerINN=\"7701234567\""));  // the lost one waits for its call
+    replaceStorage();
+    sellElsewhere(15.75);
+    sellElsewhere(15.75);
+    process(sale(tea()));
+    EXPECT_EQ(sales().size(), 4u);
 }
 
 TEST_F(ProcessCheck, LeavesNoReceiptOpenThatItCouldNotCancel) {

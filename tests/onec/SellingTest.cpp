@@ -252,6 +252,25 @@ TEST_F(Sales, BeginWithALogo) {
     EXPECT_THAT(device.takeCommands(), Contains("C3 1E 00 00 00 01 00 18 00"));
 }
 
+TEST_F(Shop, PrintsOnTwoRegistersInTurns) {
+    emulator::Register second;
+    emulator::Till secondTill(second);
+    secondTill.set(2, 30, 1, "31");
+    Object1C object("Addin.VXTalvex1C");
+    std::vector<std::string> ids = {open(object)};
+    array.elements[3] = Variant("31");
+    array.elements[19] = Variant(LONG{second.listen()});
+    ids.push_back(open(object));
+    for (const std::string& id : ids)
+        EXPECT_EQ(object.call("ОткрытьЧек", {Variant(id.c_str()), Variant(false), Variant(false),
+                                             Variant(true), Variant(), Variant()}),
+                  "True");
+    for (const std::string& id : ids)
+        EXPECT_EQ(object.call("НапечататьНефискСтроку", {Variant(id.c_str()), Variant("Чай")}),
+                  "True")
+            << object.lastError();
+}
+
 // 1C sends back what the settings document says, with the address of its register.
 TEST_F(Shop, SellsByStandard11ForDays) {
     Object1C object("Addin.VXTalvex1C11");

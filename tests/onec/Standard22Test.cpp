@@ -1,7 +1,6 @@
 // Shifts, registration and corrections as 1C hands them over by standard 2.2.
 
 #include <regex>
-#include <thread>
 
 #include "onec/DocumentShop.h"
 #include "onec/Xmllint.h"
@@ -49,19 +48,6 @@ class Standard22 : public DocumentShop {
         std::erase_if(commands, [&](const auto& c) { return !std::regex_match(c, making); });
         return commands;
     }
-
-    // The answer is lost, and the register away for a while.
-    void openThroughAFailure(const char* id) {
-        device.misbehave("E0", emulator::Fault::LoseAnswer);
-        const int before = device.executed("E0");
-        const std::jthread poweredOff([&] {
-            while (device.executed("E0") == before) std::this_thread::yield();
-            device.fallSilent(true);
-            device.disconnectAll();
-        });
-        EXPECT_NE(openShift(id), "");
-        device.fallSilent(false);
-    }
 };
 
 TEST_F(Standard22, OpensShifts) {
@@ -89,9 +75,11 @@ TEST_F(Standard22, OpensShifts) {
     EXPECT_EQ(count(Form::ShiftOpening), 2u);
     EXPECT_EQ(closeShift(), "");
 
-    object.call("УстановитьПараметр", {Variant("Timeout"), Variant("100")});
+    // Now the register cannot be asked either.
+    device.misbehave("E0", emulator::Fault::Cut);
+    device.misbehave("FF 01", emulator::Fault::Cut, 0, 2);
+    EXPECT_NE(openShift(), "");
     object.call("Подключить", {Variant()});
-    openThroughAFailure("2");
     EXPECT_EQ(openShift("2"), "");
     EXPECT_THAT(std::vector(object.out.begin() + 1, object.out.end()), ElementsAre("3", last()));
     EXPECT_EQ(count(Form::ShiftOpening), 3u);
@@ -227,6 +215,15 @@ TEST_F(Registration22, LeavesTheRegisterReadyWhenItFails) {
     EXPECT_EQ(closeShift(), "");
     EXPECT_EQ(operate(3, "0"), "");
     EXPECT_EQ(count(Form::Closing), 1u);
+}
+
+TEST_F(Standard22, CorrectsOnceOnStrictForms) {
+    openShift();
+    device.misbehave("FF 4A", emulator::Fault::Cut);
+    device.answer("FF 0A",
+                  "FF 0A 00 29 00 18 03 05 0E 07 03 00 00 00 44 33 22 11 01 E0 2E 00 00 00", 1);
+    EXPECT_EQ(correct(""), "");
+    EXPECT_THAT(object.out, ElementsAre("3", "1", "287454020", testing::_));
 }
 
 TEST_F(Standard22, AnswersForTheCloudService) {

@@ -182,6 +182,9 @@ class TDevice1C : public TDeviceState {
     int BPOVersion = 0;
     bool FUseAdminPassword = false;
     bool FOldKKT = false;  // without fiscal storage
+    // It could not be reached again. Until the next operation nobody asks it, which would only keep
+    // the cashier waiting; what is left to do is remembered.
+    bool FIsGone = false;
     int FFFDVersion = 0;
     std::string FAddressSiteInspections, FSenderEmail;
     std::array<std::string, 10> FTaxNames;

@@ -96,6 +96,7 @@ void TDevice1C::WaitForConnect() {
         driver_.run(&ITalvex49::Disconnect);
         code = driver_.run(&ITalvex49::Connect);
     } while (code != result::Success && patience.again());
+    FIsGone = code != result::Success;
     Check(code);
 }
 

@@ -92,6 +92,7 @@ void TDevice1C::SetParams(const T1CDriverParams& p) {
 // its settings at once: it first reads what other programs have stored meanwhile.
 void TDevice1C::ApplyDeviceParams() {
     logger_.Debug("ApplyDeviceParams");
+    FIsGone = false;
     bool same = true;
     forEachSetting(Params, [&](auto get, auto, const auto& value) {
         same = same && driver_.get(get) == value;

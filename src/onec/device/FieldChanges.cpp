@@ -17,7 +17,7 @@ void write(TDevice1C& device, const TableField& to) {
 
 // The last change first. Gives those that are still to be done.
 std::vector<TableField> putBack(TDevice1C& device, std::vector<TableField> fields) {
-    while (!fields.empty()) try {
+    while (!fields.empty() && !device.FIsGone) try {
             device.SetAdminPassword();
             write(device, fields.back());
             fields.pop_back();

@@ -52,18 +52,21 @@ std::optional<UnsettledDocument>& EarlierIn(RegisterMemory& memory, const Expect
 
 // Nothing when the register counts none. One that only does not answer must not be given a command
 // whose document nobody could find afterwards.
-std::optional<std::uint32_t> LastNumber(TDevice1C& device, const Expected& expected) {
+std::optional<NumberedDocument> LastOne(TDevice1C& device, const Expected& expected) {
     const TMainObject& driver = device.Driver();
     if (IsCash(expected)) {
         driver.set(&ITalvex49::Set_RegisterNumber, expected.counter);
         const int code = driver.run(&ITalvex49::GetOperationReg);
         if (code > result::Success) return std::nullopt;  // the money is moved all the same
         device.Check(code);
-        return static_cast<std::uint32_t>(driver.get(&ITalvex49::Get_ContentsOfOperationRegister));
+        return NumberedDocument{
+            static_cast<std::uint32_t>(driver.get(&ITalvex49::Get_ContentsOfOperationRegister)),
+            {}};
     }
     if (device.FOldKKT) return std::nullopt;
     device.Do(&ITalvex49::FNGetStatus);
-    return static_cast<std::uint32_t>(driver.get(&ITalvex49::Get_DocumentNumber));
+    return NumberedDocument{static_cast<std::uint32_t>(driver.get(&ITalvex49::Get_DocumentNumber)),
+                            driver.get(&ITalvex49::Get_SerialNumber)};
 }
 
 // The main object then holds the document.
@@ -71,38 +74,47 @@ bool IsExpected(TDevice1C& device, const Expected& expected, std::uint32_t numbe
     const TMainObject& driver = device.Driver();
     driver.set(&ITalvex49::Set_DocumentNumber, static_cast<LONG>(number));
     device.Do(&ITalvex49::FNFindDocument);
-    if (!std::ranges::count(expected.types, driver.get(&ITalvex49::Get_DocumentType))) return false;
+    const int type = driver.get(&ITalvex49::Get_DocumentType);
+    if (!std::ranges::count(expected.types,
+                            type == fiscal::StrictCorrection ? fiscal::Correction : type))
+        return false;
     if (expected.operation && driver.get(&ITalvex49::Get_OperationType) != *expected.operation)
         return false;
     return !expected.total || driver.get(&ITalvex49::Get_Summ1) == *expected.total;
 }
 
-// The number of the document, if the register has made it since. It is the very next one, or nearly:
-// a report that the register makes by itself may come first.
-std::optional<std::uint32_t> FindAfter(TDevice1C& device, const Expected& expected,
-                                       std::uint32_t before) {
+// The document, if the register has made it since. It is the very next one, or nearly: a report
+// that the register makes by itself may come first. Ahead of a sale that is the shift's opening;
+// another document there is another program's, and so is whatever follows.
+std::optional<NumberedDocument> FindAfter(TDevice1C& device, const Expected& expected,
+                                          const NumberedDocument& before) {
     constexpr std::uint32_t near = 3;
-    const auto last = LastNumber(device, expected);
+    const auto last = LastOne(device, expected);
     if (!last)
         RaiseError(device.Driver().get(&ITalvex49::Get_ResultCode),
                    device.Driver().get(&ITalvex49::Get_ResultCodeDescription));
-    if (IsCash(expected)) return *last == before + 1 ? last : std::nullopt;
-    for (std::uint32_t number = before + 1; number <= std::min(*last, before + near); ++number)
-        if (IsExpected(device, expected, number)) return number;
+    if (last->storage != before.storage) return std::nullopt;
+    if (IsCash(expected)) return last->number == before.number + 1 ? last : std::nullopt;
+    const std::uint32_t end = std::min(last->number, before.number + near);
+    for (std::uint32_t number = before.number + 1; number <= end; ++number) {
+        if (IsExpected(device, expected, number)) return NumberedDocument{number, last->storage};
+        const int type = device.Driver().get(&ITalvex49::Get_DocumentType);
+        if (IsSale(expected) && type != fiscal::ShiftOpening) break;
+    }
     return std::nullopt;
 }
 
-// Whether the same call handed in again means this document. When the shift of a sale is closed, or a
-// report has others behind it, another program has gone on with the register, and the call is new.
-// The main object then holds the document.
-bool IsStillMeant(TDevice1C& device, const Expected& expected, std::uint32_t number) {
+// Whether the same call handed in again means this document. When the shift of a sale is closed, or
+// a report has others behind it, another program has gone on with the register, and the call is
+// new. The main object then holds the document.
+bool IsStillMeant(TDevice1C& device, const Expected& expected, const NumberedDocument& document) {
     if (IsCash(expected)) return true;
-    const std::uint32_t last = LastNumber(device, expected).value_or(0);
-    if (number > last) return false;  // the register has got another fiscal storage
-    if (!IsSale(expected) && number < last) return false;
-    for (std::uint32_t later = number + 1; later <= last; ++later)
+    const auto last = LastOne(device, expected);
+    if (!last || last->storage != document.storage || last->number < document.number) return false;
+    if (!IsSale(expected) && document.number < last->number) return false;
+    for (std::uint32_t later = document.number + 1; later <= last->number; ++later)
         if (IsExpected(device, {{fiscal::ShiftClosing}}, later)) return false;
-    return IsExpected(device, expected, number);
+    return IsExpected(device, expected, document.number);
 }
 
 }  // namespace
@@ -132,7 +144,7 @@ void FiscalDocument::endShift() {
 void FiscalDocument::settleEarlier(const UnsettledDocument& earlier) {
     const bool isSame = earlier.call == call_, wasSale = IsSale(earlier.expected);
     device_.SetAdminPassword();
-    std::optional<std::uint32_t> made;
+    std::optional<NumberedDocument> made;
     try {
         if (isSame || wasSale) made = FindAfter(device_, earlier.expected, earlier.before);
         if (made && !IsStillMeant(device_, earlier.expected, *made)) made.reset();
@@ -154,9 +166,9 @@ bool FiscalDocument::claim() {
     const auto sale = std::ranges::find(sales, call_, &UnclaimedSale::call);
     if (sale == sales.end()) return false;
     device_.SetAdminPassword();
-    const bool isThere = IsStillMeant(device_, expected_, sale->number);
+    const bool isThere = IsStillMeant(device_, expected_, sale->document);
     remember(device_.FSerialNumber, [&](RegisterMemory& memory) {
-        const auto claimed = std::ranges::find(memory.sales, sale->number, &UnclaimedSale::number);
+        const auto claimed = std::ranges::find(memory.sales, sale->call, &UnclaimedSale::call);
         if (claimed != memory.sales.end()) memory.sales.erase(claimed);
     });
     return isThere;
@@ -202,7 +214,7 @@ FiscalDocument::~FiscalDocument() {
 
 // Gives the result code, which is a success when only the answer was lost.
 int FiscalDocument::settle(FunctionRef<int()> command, std::string_view prefix) {
-    const auto before = LastNumber(device_, expected_);
+    const auto before = LastOne(device_, expected_);
     noted_ = before.has_value();
     if (noted_)  // ahead of the command, since the program may not live to see its answer
         remember(device_.FSerialNumber, [&](RegisterMemory& memory) {
@@ -221,7 +233,7 @@ int FiscalDocument::settle(FunctionRef<int()> command, std::string_view prefix) 
         exists_ = FindAfter(device_, expected_, *before).has_value();
     } catch (const std::exception& error) {
         device_.Logger().Error("The document is unsettled: {}", error.what());
-        isGone_ = unsettled_ = true;
+        unsettled_ = true;
     }
     if (!exists_) RaiseError(code, prefix.empty() ? text : std::string(prefix) + ": " + text);
     endShift();
@@ -229,7 +241,7 @@ int FiscalDocument::settle(FunctionRef<int()> command, std::string_view prefix) 
 }
 
 void FiscalDocument::MakeOrCancel(FunctionRef<void()> steps) try { steps(); } catch (...) {
-    if (!isGone_) cancel();  // or the next call does it
+    if (!device_.FIsGone) cancel();  // or the next call does it
     throw;
 }
 

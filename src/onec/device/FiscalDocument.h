@@ -1,7 +1,7 @@
 // A document that the register makes cannot be taken back, and 1C books it by our answer alone. So
 // when the answer to the command that makes it is lost, the register is asked whether the document
-// is there. When the register cannot be reached either, or the program ends before it knows, that is
-// remembered: the same call handed in again gets the document that was made, and nothing is made
+// is there. When the register cannot be reached either, or the program ends before it knows, that
+// is remembered: the same call handed in again gets the document that was made, and nothing is made
 // twice. For sales that holds whatever else is made until the shift is closed.
 //
 //     FiscalDocument report(device, {{fiscal::ShiftOpening}}, "OpenShift", package);
@@ -33,7 +33,7 @@ inline constexpr int StorageClosing = 6;
 inline constexpr int Reregistration = 11;
 inline constexpr int Settlements = 21;
 inline constexpr int Correction = 31;
-inline constexpr int StrictFormCorrection = 41;
+inline constexpr int StrictCorrection = 41;  // and this for a correction
 }  // namespace fiscal
 
 class FiscalDocument {
@@ -95,7 +95,6 @@ class FiscalDocument {
     Expected expected_;
     std::string call_;
     bool exists_ = false, noted_ = false, unsettled_ = false;
-    bool isGone_ = false;  // the register, whom each question keeps waiting
 };
 
 // A register whose fiscal storage has fallen silent works again after a restart. The steps then run

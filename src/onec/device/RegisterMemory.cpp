@@ -38,8 +38,9 @@ namespace talvex {
 
 NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE(Currency, units)
 NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE(ExpectedDocument, types, operation, total, counter)
+NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE(NumberedDocument, number, storage)
 NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE(UnsettledDocument, call, before, expected)
-NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE(UnclaimedSale, call, number)
+NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE(UnclaimedSale, call, document)
 NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE(CloudDocument, id, sentAt)
 NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE(TableField, table, row, field, value)
 NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE(RegisterMemory, document, cashMovement, sales, cloudDocuments,

@@ -1,7 +1,7 @@
-// What the driver owes a register: documents of which it may never learn whether they were made, and
-// fields that have to get their values back. It is kept in the user's settings by the register's
-// serial number, so that it outlives the device, the object of 1C and a till that loses its power.
-// A cloud service that stands in for a register has its address there.
+// What the driver owes a register: documents of which it may never learn whether they were made,
+// and fields that have to get their values back. It is kept in the user's settings by the
+// register's serial number, so that it outlives the device, the object of 1C and a till that loses
+// its power. A cloud service that stands in for a register has its address there.
 #pragma once
 
 #include <cstdint>
@@ -30,17 +30,23 @@ struct ExpectedDocument {
     int counter = 0;  // of cash movements, among the operation registers
 };
 
+// Each fiscal storage counts its documents from one on.
+struct NumberedDocument {
+    std::uint32_t number = 0;
+    std::string storage;  // its number; nothing for cash movements
+};
+
 // A document of which nobody knows yet whether it was made.
 struct UnsettledDocument {
     std::string call;
-    std::uint32_t before = 0;  // the number of the last one ahead of it
+    NumberedDocument before;  // the last one ahead of it
     ExpectedDocument expected;
 };
 
 // A sale that is there, though 1C was told of a failure.
 struct UnclaimedSale {
     std::string call;
-    std::uint32_t number = 0;
+    NumberedDocument document;
 };
 
 // A document that was sent to a cloud service.
@@ -60,7 +66,7 @@ struct RegisterMemory {
     std::optional<UnsettledDocument> document, cashMovement;
     std::vector<UnclaimedSale> sales;
     std::map<std::string, CloudDocument> cloudDocuments;  // by their calls
-    bool hasReceiptOpen = false;     // that nobody will go on with
+    bool hasReceiptOpen = false;                          // that nobody will go on with
     std::vector<TableField> fields;  // with the values that they are to get back
 };
 

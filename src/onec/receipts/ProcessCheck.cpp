@@ -98,13 +98,10 @@ void Close(TDevice1C& device, const TPositions1C& receipt, FiscalDocument& docum
 
 // Of a receipt that was made by an earlier call, perhaps in a shift that is closed by now. The
 // receipt stands, so nothing here may fail.
-int ShiftOfLastReceipt(TDevice1C& device) try {
-    device.Do(&ITalvex49::GetECRStatus);
+int ShiftOfLastReceipt(TDevice1C& device) {
+    if (!LearnAfterwards(device, &ITalvex49::GetECRStatus)) return 0;
     const bool isClosed = device.Driver().get(&ITalvex49::Get_ECRMode) == mode::ShiftClosed;
     return device.Driver().get(&ITalvex49::Get_SessionNumber) + (isClosed ? 0 : 1);
-} catch (const std::exception& error) {
-    device.Logger().Error("The shift of the receipt is not known: {}", error.what());
-    return 0;
 }
 
 }  // namespace
@@ -112,7 +109,7 @@ int ShiftOfLastReceipt(TDevice1C& device) try {
 void CancelFailed(TDevice1C& device) {
     device.Logger().Debug("Cancelling check");
     try {
-        device.CancelReceipt();
+        device.FIsGone ? CancelLater(device) : device.CancelReceipt();
     } catch (const std::exception& error) {
         device.Logger().Error("Error cancelling check: {}", error.what());
         CancelLater(device);

@@ -28,9 +28,7 @@ void MakeCorrection(TDevice1C& device, std::string_view package, const Correctio
     const TMainObject& driver = device.Driver();
     const TDevice1C::PortLock lock(device);
     FiscalDocument document(device,
-                            {{fiscal::Correction, fiscal::StrictFormCorrection},
-                             correction.paymentType,
-                             correction.sums[0]},
+                            {{fiscal::Correction}, correction.paymentType, correction.sums[0]},
                             "ProcessCheckCorrection", package);
     if (!document.Exists()) {
         device.SetCashierPassword(correction.cashierName);

@@ -177,7 +177,7 @@ void CloseOrCancel(TDevice1C& device, FiscalDocument& receipt,
             return code;
         });
     } catch (const EDriverError& error) {
-        driver.run(&ITalvex49::CancelCheck);
+        if (!device.FIsGone) driver.run(&ITalvex49::CancelCheck);
         if (description.empty()) throw;  // it did not come to that
         RaiseError(error.ErrorCode(), fmt::format("{}: {}", text::ClosingFailed, description));
     }

@@ -112,9 +112,9 @@ void Fill(TDevice1C& device, const TPositions1C3& receipt, bool isCorrection, bo
 // Gives whether somebody saw it printed: one that an earlier call has made comes without that.
 bool MakeReceipt(TDevice1C& device, const Call& call, const TPositions1C3& receipt) {
     constexpr int tillSettings = 1, noPaper = 1;
-    const std::vector<int> types =
-        call.IsCorrection ? std::vector{fiscal::Correction, fiscal::StrictFormCorrection}
-                          : std::vector{fiscal::Receipt, fiscal::StrictForm};
+    const std::vector<int> types = call.IsCorrection
+                                       ? std::vector{fiscal::Correction}
+                                       : std::vector{fiscal::Receipt, fiscal::StrictForm};
     const auto total = receipts::TotalOf<TFiscalString32, TNonFiscalString32>(receipt.Items);
     FiscalDocument document(device, {types, receipt.OperationType, total}, call.Name(),
                             call.CheckPackage);
@@ -160,10 +160,8 @@ bool MakeOldCorrection(TDevice1C& device, const Call& call, const TPositions1C3&
     for (std::size_t i = 1; i < 6; ++i) sums[0].units += sums[i].units;
     std::copy_n(taxes.begin(), knownTaxes, sums.begin() + 6);
 
-    FiscalDocument document(
-        device,
-        {{fiscal::Correction, fiscal::StrictFormCorrection}, receipt.OperationType, sums[0]},
-        call.Name(), call.CheckPackage);
+    FiscalDocument document(device, {{fiscal::Correction}, receipt.OperationType, sums[0]},
+                            call.Name(), call.CheckPackage);
     if (document.Exists()) return false;
     CancelCheckIfOpened(device);
     document.MakeOrCancel([&] {

@@ -74,6 +74,7 @@ TDevice1C& TDriver1C::SelectDevice(const std::string& deviceID) {
     if (selected_ && selected_ != device) selected_->Disconnect();
     selected_ = device;
     device->ApplyDeviceParams();
+    device->SetUserPassword();
     receipts::CancelLeftOpen(*device);
     PutBackFields(*device);
     return *device;

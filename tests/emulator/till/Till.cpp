@@ -162,7 +162,9 @@ void Till::refuseTag(int number) {
 
 void Till::replaceStorage() {
     const std::lock_guard guard(mutex_);
+    const std::string former = state_.storage.number;
     state_.storage = Storage();
+    if (state_.storage.number == former) ++state_.storage.number.back();
     state_.shift = {};
     state_.receipt.reset();
 }
