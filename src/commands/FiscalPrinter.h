@@ -94,9 +94,9 @@ class TFiscalPrinter : public TDriverState {
     int SendAuth(const Command& command);  // one that makes a fiscal document
     // The same for what needs an open shift. One that can't be sent opens none.
     int sendInSession(const Command& command, bool isAuthorized = false);
-    // And for what belongs to the last item, which the register may still be printing.
-    int sendItemTag(const Command& command);
-    // When it has failed: the text begins by saying that the item itself is in the receipt.
+    // Waits when the register refuses because it still prints the text or item ahead.
+    int sendWhenPrinted(const Command& command);
+    // What belongs to an item has failed: the text begins by saying that the item itself is sold.
     int failBehindItem(int code);
 
     // Results and state

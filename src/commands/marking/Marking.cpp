@@ -95,7 +95,7 @@ Command binding(TFiscalPrinter& p) {
 // Once the register has the code, nothing here is a failure: the host would bind it twice.
 int bind(TFiscalPrinter& p, const Command& command) {
     const Bytes tags = p.TLVData;
-    if (const int code = p.sendItemTag(command)) return code;
+    if (const int code = p.sendWhenPrinted(command)) return code;
     reportCode(p, tags);
     const Kept outcome(p.ResultCode, p.ResultCodeDescription, p.FECRInput, p.FECROutput);
     if (showStatus(p) != result::Success)
@@ -150,7 +150,7 @@ int SellMedicine(TFiscalPrinter& p) try {
     const Command code = binding(p);
 
     if (const int failure = p.FNOperation()) return failure;
-    if (const int failure = p.sendItemTag(attribute)) return p.failBehindItem(failure);
+    if (const int failure = p.sendWhenPrinted(attribute)) return p.failBehindItem(failure);
     if (const int failure = bind(p, code)) return p.failBehindItem(failure);
     return result::Success;
 } catch (const std::exception& error) {

@@ -57,8 +57,7 @@ std::vector<Command> TFiscalPrinter::itemTags() {
     return commands;
 }
 
-// The item is registered by now, so the register may still be printing it.
-int TFiscalPrinter::sendItemTag(const Command& command) {
+int TFiscalPrinter::sendWhenPrinted(const Command& command) {
     const int code = Send(command);
     if (code != refusal::StillPrinting) return code;
     if (const int waited = letPrinterFinish()) return waited;
@@ -92,10 +91,10 @@ int TFiscalPrinter::FNOperation() try {
     // The item waits for the texts ahead of it as its tags wait for the item: a host that is told
     // of a busy register cannot know which of them it has refused.
     if (!tagsComeFirst)
-        if (const int code = sendItemTag(item)) return code;
+        if (const int code = sendWhenPrinted(item)) return code;
     for (const Command& tag : tags)
-        if (const int code = sendItemTag(tag)) return tagsComeFirst ? code : failBehindItem(code);
-    return tagsComeFirst ? sendItemTag(item) : result::Success;
+        if (const int code = sendWhenPrinted(tag)) return tagsComeFirst ? code : failBehindItem(code);
+    return tagsComeFirst ? sendWhenPrinted(item) : result::Success;
 } catch (const std::exception& error) {
     return HandleException(error);
 }

@@ -44,7 +44,7 @@ int TFiscalPrinter::sendLoaded(ByteView data, const Command& command) {
 int TFiscalPrinter::FNSendTLVOperation() {
     if (TLVData.size() > longestTLV && GetProtocolType() == standardProtocol)
         return setResult(result::TLVTooLong, GetRes(text::TLVTooLong));
-    return sendItemTag(Cmd(0xFF4D).Password().Data(TLVData));
+    return sendWhenPrinted(Cmd(0xFF4D).Password().Data(TLVData));
 }
 
 int TFiscalPrinter::LoadBarcodeData(int blockType, ByteView data) {

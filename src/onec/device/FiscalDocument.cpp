@@ -20,18 +20,22 @@ void RepeatAfterRestart(TDevice1C& device, FunctionRef<void()> steps) {
     device.RebootECR();
     const Patience patience(deviceWaits.connecting, deviceWaits.printingPause);
     patience.again();  // mostly long enough for it to go
-    for (;;) try {
+    for (bool isBack = false;;) try {
+            isBack = false;
             logger.Debug("2F error handling - Waiting for connect");
             device.WaitForConnect();
             logger.Debug("2F error handling - Checking state");
             device.CheckStatus();
             device.CancelReceipt();
             PutBackFields(device);  // or the next attempt would take them for the register's own
+            isBack = true;
             logger.Debug("2F error handling - repeat receipt");
             return steps();
         } catch (const EDriverError& error) {
             const int code = error.ErrorCode();
-            const bool isGone = code == result::NoConnection || code == result::PortUnavailable;
+            // One in the network refuses connections, which is a failure like many others.
+            const bool isGone = code == result::NoConnection || code == result::PortUnavailable ||
+                                (code == result::OtherFailure && !isBack);
             if (!isGone || !patience.again()) throw;
         }
 }
