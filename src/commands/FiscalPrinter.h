@@ -602,6 +602,7 @@ class TFiscalPrinter : public TDriverState {
     // Sending.cpp: the road of a command
     bool updateIsRunning() const { return firmwareUpdate_ && firmwareUpdate_->IsRunning(); }
     int send(const Command& command, bool isAuthorized);
+    int checkMoneyUnits(const Command& command);
     int DoSend(const Bytes& command, bool isAuthorized = false);
     int SendCommand(const Bytes& command, bool isAuthorized = false);
     bool wantsErrorText(std::uint16_t code, int result) const;
