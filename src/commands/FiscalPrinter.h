@@ -721,6 +721,7 @@ class TFiscalPrinter : public TDriverState {
     std::uint64_t fieldMin_ = 0, fieldMax_ = 0;  // whole, where the properties hold 32 bits
     std::shared_ptr<const CopiedState> savedState_ = std::make_shared<const CopiedState>();
     std::unique_ptr<IPrinterDriver> connection_;  // made by the first command
+    int createdFor_ = 0;                          // the type of connection that it is for
     std::unique_ptr<IFirmwareUpdate> firmwareUpdate_;
     IBridgeEvents* bridgeEvents_ = nullptr;
     bool ownErrorRequest_ = false;  // the host asks for the text of an error itself
