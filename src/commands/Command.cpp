@@ -38,7 +38,7 @@ Command& Command::Money(const Currency& property, int size) {
     if (failure_) return *this;
     try {
         const std::int64_t most = (std::int64_t{1} << 8 * size) - 1;
-        return checked(&property, printer_.ToMoneyUnits(property), 0, most, size);
+        return checked(&property, toMoneyUnits(property), 0, most, size);
     } catch (const EDriverError& error) {
         return Fail(error);  // the register did not tell its money units
     }
@@ -90,7 +90,7 @@ Command& Command::Price() {
     if (failure_) return *this;
     try {
         constexpr std::int64_t most = (std::int64_t{1} << 39) - 1;
-        return checked(&printer_.Price, printer_.ToMoneyUnits(printer_.Price), -most - 1, most, 5);
+        return checked(&printer_.Price, toMoneyUnits(printer_.Price), -most - 1, most, 5);
     } catch (const EDriverError& error) {
         return Fail(error);
     }
@@ -173,6 +173,11 @@ Command& Command::CheckLength(const std::string& property, int least, int most) 
 Command& Command::Fail(EDriverError error) {
     if (!failure_) failure_ = std::move(error);
     return *this;
+}
+
+std::int64_t Command::toMoneyUnits(Currency value) {
+    summFactor_ = printer_.GetSummFactor();
+    return printer_.ToMoneyUnits(value);
 }
 
 // The comparison also refuses what is no number.

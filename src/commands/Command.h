@@ -101,8 +101,10 @@ class Command {
 
     const Bytes& bytes() const { return bytes_; }
     const std::optional<EDriverError>& failure() const { return failure_; }
+    int summFactor() const { return summFactor_; }  // in which its sums were counted; 0 without any
 
   private:
+    std::int64_t toMoneyUnits(Currency value);
     Command& scaled(const double& property, double least, double most, double factor, int size);
     Command& checked(const void* property, std::int64_t value, std::int64_t least,
                      std::int64_t most, int size);
@@ -110,6 +112,7 @@ class Command {
     TFiscalPrinter& printer_;
     Bytes bytes_;
     std::optional<EDriverError> failure_;
+    int summFactor_ = 0;
 };
 
 }  // namespace talvex

@@ -84,7 +84,7 @@ void TPrinterCommands::SaveToFile(const Path& name) const {
         file.WriteString(section, timeoutKey, std::to_string(command.Timeout));
     }
     file.WriteString(paramsSection, usageKey, std::to_string(TimeoutsUsing));
-    file.Save(name);
+    file.Save(name, Access::Everyone);  // whoever runs the till
 }
 
 }  // namespace talvex

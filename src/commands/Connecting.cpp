@@ -24,6 +24,7 @@ enum ConnectionKind { Local = 0, RemoteTcp = 1, RemoteDcom = 2, TcpSocket = 6, P
 std::unique_ptr<IPrinterDriver> TFiscalPrinter::CreateDriver() {
     logger_.Debug("CreateDriver: {}", ConnectionType);
     connectionParams_.UseTCP = ConnectionType == TcpSocket || ConnectionType == Ppp;
+    createdFor_ = ConnectionType;
     FCurrentProtocolType = connectionParams_.ProtocolType;
     switch (ConnectionType) {
         case RemoteTcp:
@@ -43,7 +44,11 @@ std::unique_ptr<IPrinterDriver> TFiscalPrinter::CreateDriver() {
     }
 }
 
+// While no register has answered, the host may still be saying how it is reached.
 IPrinterDriver& TFiscalPrinter::GetDriver() {
+    const bool isAsSet =
+        createdFor_ == ConnectionType && FCurrentProtocolType == connectionParams_.ProtocolType;
+    if (!FConnected && !isAsSet) connection_.reset();
     if (!connection_) connection_ = CreateDriver();
     return *connection_;
 }

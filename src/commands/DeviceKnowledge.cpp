@@ -19,6 +19,9 @@ namespace {
 
 bool bit(unsigned value, int number) { return (value >> number & 1) != 0; }
 
+// By the register's own flags; the property PointPosition is the host's to change.
+int summFactorOf(std::uint16_t flags) { return bit(flags, 4) ? 100 : 1; }
+
 }  // namespace
 
 bool TFiscalPrinter::IsProtocolAtLeast(int major, int minor) const {
@@ -71,9 +74,7 @@ std::uint16_t TFiscalPrinter::GetFlagsFR() {
 }
 
 int TFiscalPrinter::GetSummFactor() {
-    // Bit 4 of the register's own flags; the property PointPosition is the host's to change.
-    constexpr std::uint16_t inHundredths = 1 << 4;
-    if (FSummFactor == 0) FSummFactor = GetFlagsFR() & inHundredths ? 100 : 1;
+    if (FSummFactor == 0) FSummFactor = summFactorOf(GetFlagsFR());
     return FSummFactor;
 }
 
@@ -111,6 +112,7 @@ void TFiscalPrinter::SetECRMode(std::uint8_t value) {
 void TFiscalPrinter::SetECRFlags(std::uint16_t value) {
     FECRFlags = value;
     FECRFlagsValid = true;
+    FSummFactor = summFactorOf(value);  // somebody else may have changed it
     FJournalRibbonIsPresent = bit(value, 0);
     FReceiptRibbonIsPresent = bit(value, 1);
     FSlipDocumentIsMoving = bit(value, 2);

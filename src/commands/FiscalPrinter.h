@@ -602,6 +602,7 @@ class TFiscalPrinter : public TDriverState {
     // Sending.cpp: the road of a command
     bool updateIsRunning() const { return firmwareUpdate_ && firmwareUpdate_->IsRunning(); }
     int send(const Command& command, bool isAuthorized);
+    int checkMoneyUnits(const Command& command);
     int DoSend(const Bytes& command, bool isAuthorized = false);
     int SendCommand(const Bytes& command, bool isAuthorized = false);
     bool wantsErrorText(std::uint16_t code, int result) const;
@@ -720,6 +721,7 @@ class TFiscalPrinter : public TDriverState {
     std::uint64_t fieldMin_ = 0, fieldMax_ = 0;  // whole, where the properties hold 32 bits
     std::shared_ptr<const CopiedState> savedState_ = std::make_shared<const CopiedState>();
     std::unique_ptr<IPrinterDriver> connection_;  // made by the first command
+    int createdFor_ = 0;                          // the type of connection that it is for
     std::unique_ptr<IFirmwareUpdate> firmwareUpdate_;
     IBridgeEvents* bridgeEvents_ = nullptr;
     bool ownErrorRequest_ = false;  // the host asks for the text of an error itself

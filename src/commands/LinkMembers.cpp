@@ -19,9 +19,9 @@ namespace talvex {
 namespace {
 
 // Beside the library, or with the user's data where that folder cannot be written.
+constexpr const char* timeoutsName = "Timeouts.cfg";
 Path timeoutsFile() {
-    constexpr const char* name = "Timeouts.cfg";
-    return (isWritable(GetModulePath()) ? GetModulePath() : userDataFolder()) / name;
+    return (isWritable(GetModulePath()) ? GetModulePath() : userDataFolder()) / timeoutsName;
 }
 
 constexpr int networkPort = 128;  // the register's TCP interface among its port numbers
@@ -251,8 +251,12 @@ int TFiscalPrinter::SaveCommandParams() {
     return guarded([&] { catalogue_.SaveToFile(timeoutsFile()); });
 }
 
+// Who has none of his own uses those that the administrator has saved for all.
 void TFiscalPrinter::LoadCommandParams() try {
-    catalogue_.LoadFromFile(timeoutsFile());
+    const Path own = timeoutsFile();
+    std::error_code unreadable;
+    const bool hasOwn = std::filesystem::exists(own, unreadable);
+    catalogue_.LoadFromFile(hasOwn ? own : GetModulePath() / timeoutsName);
 } catch (const std::exception& error) {
     logger_.Error("LoadCommandParams {}", error.what());
 }

@@ -86,6 +86,7 @@ int TFiscalPrinter::send(const Command& command, bool isAuthorized) {
     if (command.failure()) return HandleException(*command.failure());
     if (updateIsRunning()) return setResult(result::UpdateRunning, GetRes(text::UpdateRunning));
     const std::lock_guard guard(sendLock_);
+    if (const int code = checkMoneyUnits(command)) return code;
     const int code = DoSend(command.bytes(), isAuthorized);
     if (code == result::Success) operatorExchange_->OFDStartPoll();
     if (code > 0)
@@ -94,6 +95,16 @@ int TFiscalPrinter::send(const Command& command, bool isAuthorized) {
         });
     RestartIdleTime();
     return code;
+}
+
+// A status that was asked for since the command was built may have shown that its sums are a
+// hundred times too high by now.
+int TFiscalPrinter::checkMoneyUnits(const Command& command) try {
+    if (command.summFactor() == 0 || command.summFactor() == GetSummFactor())
+        return result::Success;
+    return setResult(result::OtherFailure, GetRes(text::MoneyUnitsChanged));
+} catch (const std::exception& error) {
+    return HandleException(error);
 }
 
 Bytes TFiscalPrinter::Execute(const Command& command) {

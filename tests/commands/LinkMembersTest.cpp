@@ -1,3 +1,4 @@
+#include "Accounts.h"
 #include "DeviceEnd.h"
 #include "commands/PrinterFixture.h"
 
@@ -76,6 +77,14 @@ TEST_F(LinkMembers, TimeoutsOfCommandsCanBeChangedAndKept) {
     EXPECT_EQ(other.FCommandTimeout, 4321);
     other.CommandIndex = 204;
     EXPECT_EQ(other.GetCommandParams(), -9);
+
+    if (!isRoot()) return;
+    expectDone(startAs(5010, 5010, [] {
+        TFiscalPrinter till;
+        till.CommandIndex = 203;
+        till.GetCommandParams();
+        EXPECT_EQ(till.FCommandTimeout, 4321) << "a cashier can only read what was saved";
+    }));
 }
 
 TEST_F(LinkMembers, SearchWithoutPortsFindsNoRegister) {

@@ -101,6 +101,17 @@ TEST_F(Sending, ReportsALostLinkAndRecovers) {
     EXPECT_EQ(printer.Beep(), 0) << "a connection that the register ended is opened again";
 }
 
+// Programs often look whether they are connected before they say how.
+TEST_F(Sending, ClosedPortFollowsTheSettings) {
+    device.speak(emulator::Protocol::Second);
+    printer.ConnectionType = 0;
+    EXPECT_FALSE(printer.GetConnected());
+    printer.ConnectionType = 6;
+    EXPECT_FALSE(printer.GetConnected());
+    printer.SetProtocolType(1);
+    EXPECT_EQ(printer.Beep(), 0) << printer.ResultCodeDescription;
+}
+
 TEST_F(Sending, SaleIsNeverAnsweredForAnother) {
     const std::string line = folder.path() / "register";
     nameDevice("COM5", line);

@@ -66,6 +66,7 @@ TEST_F(ExchangePages, LogFolderThatCannotBe) {
 }
 
 TEST_F(ExchangePages, TimeoutsReachTheDriverWithOK) {
+    set("CommandTimeout", 90'000);
     openPage("04. Таймауты");
     const auto row = [this] {
         for (const std::string& row : person.readsList("Таймауты выполнения команд:"))
@@ -85,6 +86,7 @@ TEST_F(ExchangePages, TimeoutsReachTheDriverWithOK) {
     person.clicks("OK");
     EXPECT_EQ(closed(), 0);
     EXPECT_EQ(property<int>("TimeoutsUsing"), 1);
+    EXPECT_EQ(property<int>("CommandTimeout"), 90'000) << "the host may use it for all commands";
 
     openPage("04. Таймауты");
     EXPECT_THAT(row(), HasSubstr(" | 60000 | "));

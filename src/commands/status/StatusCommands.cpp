@@ -24,7 +24,8 @@ int TFiscalPrinter::GetStatus() {
 }
 
 int TFiscalPrinter::SetSCPassword() {
-    return Send(Cmd(0xF3).Number(SCPassword, 4).Number(NewSCPassword, 4));
+    constexpr int eightDigits = 99'999'999;
+    return Send(Cmd(0xF3).Long(SCPassword, 0, eightDigits).Long(NewSCPassword, 0, eightDigits));
 }
 
 int TFiscalPrinter::GetEKLZCode1Status() { return Send(Cmd(0xAD).Password()); }

@@ -17,7 +17,7 @@ struct CommandTimeouts {
 
     void read(Driver& driver) {
         const int count = driver.Get<int>("CommandCount");
-        ObjectCalls calls = {Keep("CommandIndex")};
+        ObjectCalls calls = {Keep("CommandIndex"), Keep("CommandTimeout")};
         for (int i = 0; i < count; ++i)
             for (const ObjectCall& call :
                  {Set("CommandIndex", i), Call("GetCommandParams"), Get("CommandCode"),
@@ -32,7 +32,7 @@ struct CommandTimeouts {
     }
 
     void write(Driver& driver) const {
-        ObjectCalls calls = {Keep("CommandIndex")};
+        ObjectCalls calls = {Keep("CommandIndex"), Keep("CommandTimeout")};
         for (std::size_t i = 0; i < commands.size(); ++i)
             for (const ObjectCall& call :
                  {Set("CommandIndex", static_cast<int>(i)),

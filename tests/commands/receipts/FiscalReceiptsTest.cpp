@@ -59,6 +59,26 @@ TEST_F(FiscalReceipts, ItemsCarryTheirSums) {
                             "FF 4B" + password + " 64 00 00 00 00 C8 00 00 00 00 01 D7 E0 E9"));
 }
 
+// From another program, say, while this one goes on with its connection.
+TEST_F(FiscalReceipts, RegisterMayBeToldToCountWholeRoubles) {
+    emulator::Till till(device);
+    TFiscalPrinter technician;
+    technician.ConnectionType = 6;
+    technician.ConnectionParams() = printer.ConnectionParams();
+    technician.PointPosition = false;
+    ASSERT_EQ(technician.SetPointPosition(), 0) << technician.ResultCodeDescription;
+    technician.Disconnect();
+
+    printer.AutoOpenSession = true;
+    printer.Price = {3'000'000}, printer.Quantity = 1;
+    EXPECT_EQ(printer.FNOperation(), -8) << "its sums were counted before the shift was opened";
+    EXPECT_EQ(device.executed("FF 46"), 0);
+    sent();
+    EXPECT_EQ(printer.FNOperation(), 0) << printer.ResultCodeDescription;
+    EXPECT_THAT(sent().back(),
+                testing::StartsWith("FF 46" + password + " 01 40 42 0F 00 00 00 2C 01 00 00 00"));
+}
+
 TEST_F(FiscalReceipts, TaxGroupsAreBits) {
     device.answer("FF 4B", "FF 4B 00");
     const std::pair<int, std::string> cases[] = {{0, "00"},  {5, "10"},  {6, "20"},  {7, "81"},

@@ -43,6 +43,17 @@ TEST_F(Service, ModelParametersAreThoseOfTheConnectedRegister) {
     EXPECT_EQ(printer.ModelParamNumber, 1);
 }
 
+TEST_F(Service, PasswordsOfTheServiceCentreHaveEightDigits) {
+    device.answer("F3", "F3 00 1E");
+    printer.SCPassword = 99'999'999, printer.NewSCPassword = 7;
+    EXPECT_EQ(printer.SetSCPassword(), 0);
+    EXPECT_THAT(sent(), Contains("F3 FF E0 F5 05 07 00 00 00"));
+    printer.NewSCPassword = 100'000'000;
+    EXPECT_EQ(printer.SetSCPassword(), -9);
+    EXPECT_EQ(printer.ResultCodeDescription, "Неверное значение свойства NewSCPassword.");
+    EXPECT_THAT(sent(), IsEmpty());
+}
+
 TEST_F(Service, ModemParametersAreTexts) {
     device.answer("05", "05 00 1E");
     device.answer("04", "04 00 1E E0 E1");
