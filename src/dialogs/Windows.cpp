@@ -28,27 +28,20 @@ constexpr Row windows[] = {
     {"Service", ShowService},
 };
 
-ShowWindow* find(std::string_view name) {
-    const auto row = std::find_if(std::begin(windows), std::end(windows),
-                                  [&](const Row& row) { return row.name == name; });
-    return row == std::end(windows) ? nullptr : row->show;
-}
-
 }  // namespace
 
-bool hasWindow(std::string_view name) { return find(name) != nullptr; }
-
-std::vector<std::string_view> builtWindows() {
+std::vector<std::string_view> windowNames() {
     std::vector<std::string_view> names;
-    for (const Row& row : windows)
-        if (row.show) names.push_back(row.name);
+    for (const Row& row : windows) names.push_back(row.name);
     return names;
 }
 
 void showWindow(std::string_view name, Driver& driver, QWidget* owner) {
-    ShowWindow* const show = find(name);
-    if (!show) throw std::runtime_error("window " + std::string(name) + " is not built yet");
-    show(driver, owner);
+    const auto row = std::find_if(std::begin(windows), std::end(windows),
+                                  [&](const Row& row) { return row.name == name; });
+    if (row == std::end(windows))
+        throw std::runtime_error("no window is called " + std::string(name));
+    row->show(driver, owner);
 }
 
 }  // namespace talvex

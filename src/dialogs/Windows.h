@@ -1,5 +1,5 @@
 // The windows that the driver has, by name: those that a host opens (nameOf(DriverWindow)) and
-// those that open from others. One that is not built yet is missing, and the button for it is off.
+// those that open from others.
 #pragma once
 
 #include <string_view>
@@ -11,8 +11,7 @@ namespace talvex {
 
 class Driver;
 
-bool hasWindow(std::string_view name);
-std::vector<std::string_view> builtWindows();
+std::vector<std::string_view> windowNames();
 
 // Returns when the window is closed.
 void showWindow(std::string_view name, Driver& driver, QWidget* owner = nullptr);

@@ -58,6 +58,7 @@ TEST_F(CompanionPages, ARunningServiceIsRestarted) {
     EXPECT_EQ(orders(),
               "stop -- Ombrith.service\nstart -- Ombrith.service\nenable -- Ombrith.service\n");
     systemctl.write("refusal", "Access denied");
+    seesOn("Остановить службу");  // the page may have looked while the service was stopped
     person.clicks("Остановить службу");
     EXPECT_EQ(person.readsMessage(), "Access denied");
     person.clicks("Отмена");

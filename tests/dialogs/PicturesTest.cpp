@@ -158,7 +158,7 @@ TEST_F(Pictures, ShowWholeAndNamedControls) {
     hideSystemPorts();
     emulator::Till till(device);
     connectTo(device.listen());
-    for (const std::string_view name : builtWindows()) {
+    for (const std::string_view name : windowNames()) {
         open(name);
         std::string title;
         while (title.empty())

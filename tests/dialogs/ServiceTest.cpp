@@ -32,7 +32,7 @@ class Service : public WindowHost {
         person.chooses("Сервис", page);
     }
     void choosesFile(const std::filesystem::path& file) {
-        person.enters("Имя файла:", file.string());
+        person.pastes("Имя файла:", file.string());
         person.types("\n");
     }
     // Without the questions for the register's model and state.

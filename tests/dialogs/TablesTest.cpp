@@ -133,7 +133,7 @@ TEST_F(Tables, AreSavedUnderTheNameThatWasAskedFor) {
             auto* kinds = QApplication::activeModalWidget()->findChild<QComboBox*>("fileTypeCombo");
             QTest::keyClick(kinds, Qt::Key_End);
         });
-        person.enters("Имя файла:", name.string());
+        person.pastes("Имя файла:", name.string());
         person.types("\n");
     };
     save();

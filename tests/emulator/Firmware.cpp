@@ -12,6 +12,7 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr const char* registerPort = "1-2";
+constexpr int gap = 200;  // ms; a short block tells its end only by silence
 constexpr int SOH = 0x01, EOT = 0x04, ENQ = 0x05, ACK = 0x06, NAK = 0x15;
 
 fs::path makeBus() {
@@ -27,6 +28,12 @@ unsigned crc(const std::uint8_t* data, std::size_t size) {
     }
     for (int i = 0; i < 16; ++i) crc = crc << 1 ^ (crc & 0x8000 ? 0x11021 : 0);
     return crc;
+}
+
+// What is left of a spoilt block must not pass for the next one, nor for the end of the file.
+void letPass(Line& line) {
+    while (line.read(gap) >= 0) {
+    }
 }
 
 }  // namespace
@@ -77,12 +84,13 @@ void Firmware::load(Line& line) {
         if (first == Line::gone) return;
         if (first == ENQ && isWhole()) return;
         if (first == SOH && receive(line)) return;
+        if (first >= 0) letPass(line);
     }
 }
 
 // True when all has arrived. Called behind the first byte of the first block.
 bool Firmware::receive(Line& line) {
-    constexpr int patience = 400, gap = 200;  // ms; a short block tells its end only by silence
+    constexpr int patience = 400;  // ms
     constexpr std::size_t longest = 3 + 128 + 2;
     {
         const std::lock_guard guard(mutex_);
@@ -111,6 +119,7 @@ bool Firmware::receive(Line& line) {
             crc(&block[3], size) == static_cast<unsigned>(block[3 + size] << 8 | block[4 + size]);
         const bool isRepeated = isGood && block[1] == static_cast<std::uint8_t>(expected - 1);
         if (!isGood || (block[1] != expected && !isRepeated)) {
+            letPass(line);
             line.write({NAK});
             continue;
         }

@@ -65,7 +65,8 @@ using Items = std::array<std::string_view, ItemCount>;
 // they hold are left as they are.
 bool takeOwnTexts(std::string_view rest, Items& items) {
     const std::size_t middle = rest.find("','", 1);
-    if (!rest.starts_with('\'') || !rest.ends_with('\'') || middle > rest.size() - 4) return false;
+    if (!rest.starts_with('\'') || !rest.ends_with('\'')) return false;
+    if (middle == rest.npos || middle + 4 > rest.size()) return false;
     items[Name] = rest.substr(1, middle - 1);
     items[Value] = rest.substr(middle + 3, rest.size() - middle - 4);
     return true;

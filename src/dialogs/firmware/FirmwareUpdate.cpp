@@ -153,7 +153,7 @@ void TfmFirmwareUpdate(Page& page) {
                         .least = 1,
                         .most = mostTime,
                         .standard = usual.PollInterval,
-                        .unit = "минут"});
+                        .unit = "× 30 сек."});
     Setting& method =
         page.add(DropDownList{"cbUpdateMethod",
                               "Способ обновления прошивки:",

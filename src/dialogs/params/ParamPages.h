@@ -1,4 +1,4 @@
-// The pages of the driver's settings dialog, in its order.
+// The pages of the driver's settings dialog, in its order: ParamsPageIndex counts them from 0.
 #pragma once
 
 #include <span>
@@ -9,9 +9,8 @@
 namespace talvex {
 
 struct ParamPage {
-    int number;  // as the list shows it; ParamsPageIndex is one less
     std::string_view caption;
-    PageBuilder build;  // null: not built yet, so not in the list
+    PageBuilder build;
 };
 
 std::span<const ParamPage> paramPages();

@@ -15,22 +15,18 @@ class TfmParams final : public Window {
     TfmParams(Driver& driver, QWidget* owner);
 
   private:
-    int rowOf(int number) const;
     void choose(int row);
     void store();
 
     PageList* list_ = new PageList(windowTitle());
     PageArea* pages_ = new PageArea(*this);
     Button* defaults_;
-    std::vector<int> numbers_;  // of the pages that are built
 };
 
 TfmParams::TfmParams(Driver& driver, QWidget* owner)
     : Window(driver, "Дополнительные параметры", owner) {
     for (const ParamPage& page : paramPages()) {
-        if (!page.build) continue;
-        list_->add(page.number, page.caption);
-        numbers_.push_back(page.number);
+        list_->add(list_->count() + 1, page.caption);
         pages_->add(page.build);
     }
     defaults_ =
@@ -55,20 +51,15 @@ TfmParams::TfmParams(Driver& driver, QWidget* owner)
         defaults_->setEnabled(page && page->hasDefaults());
     };
     pages_->load();
-    guard([&] { pages_->show(rowOf(this->driver().Get<int>("ParamsPageIndex") + 1)); });
+    guard([&] { pages_->show(this->driver().Get<int>("ParamsPageIndex")); });
     connect(list_, &QListWidget::currentRowChanged, this,
             [this](int row) { guard([&] { choose(row); }); });
-}
-
-int TfmParams::rowOf(int number) const {
-    const auto found = std::find(numbers_.begin(), numbers_.end(), number);
-    return found == numbers_.end() ? -1 : static_cast<int>(found - numbers_.begin());
 }
 
 // The next dialog opens on the same page.
 void TfmParams::choose(int row) {
     pages_->show(row);
-    if (row >= 0) driver().Set("ParamsPageIndex", numbers_[row] - 1);
+    if (row >= 0) driver().Set("ParamsPageIndex", row);
 }
 
 // Nothing is written while any page has a wrong entry. What could not be saved leaves the driver as

@@ -175,7 +175,6 @@ void TfmPropertyPage::describeDevice(Page& page) {
     devices_ = &page.add(DropDownList{"cbDevices", "Логические устройства", {}, {}});
     QWidget* const edit = page.addButton(
         "btnDevices", "...", [this] { openDialog("Devices"); }, "Изменить список устройств");
-    edit->setEnabled(hasWindow("Devices"));
     connectionType_ =
         &page.add(DropDownList{"cbConnectionType", "Подключение:", "ConnectionType", {}});
     std::vector<ListItem> types;
@@ -218,21 +217,13 @@ QWidget* TfmPropertyPage::newButtons() {
         column->addWidget(button);
         return button;
     };
-    const auto addFor = [&](std::string_view window, const char* name, std::string_view caption,
-                            auto handler) {
-        Button* button = add(name, caption, handler);
-        button->setEnabled(hasWindow(window));
-        return button;
-    };
     add("btnConnect", "Проверка связи", [this] { testConnection(); });
     find_ = add("btnFind", "Поиск оборудования...",
                 [this] { openTool(searchFor(connectionType_->number())); });
-    addFor("ExchangeParams", "btnSetExchangeParams", "Параметры обмена...",
-           [this] { setExchangeParams(); });
-    addFor("Tables", "btnShowTable", "Таблицы...", [this] { showTables(); });
-    addFor("Service", "btnService", "Сервис...", [this] { openTool("Service"); });
-    addFor("AdditionalParams", "btnExtended", "Дополнит. параметры...",
-           [this] { openDialog("AdditionalParams"); });
+    add("btnSetExchangeParams", "Параметры обмена...", [this] { setExchangeParams(); });
+    add("btnShowTable", "Таблицы...", [this] { showTables(); });
+    add("btnService", "Сервис...", [this] { openTool("Service"); });
+    add("btnExtended", "Дополнит. параметры...", [this] { openDialog("AdditionalParams"); });
     add("btnAbout", "О драйвере...", [this] { showAbout(); });
     column->addStretch();
     auto* buttons = new QWidget;
@@ -290,7 +281,7 @@ void TfmPropertyPage::showConnection() {
     connection_->show(connectionIndex_);
     connectionType_->widget()->setToolTip(toQt(row->info));
     guard([this] { connection_->shown()->load(); });
-    find_->setEnabled(type != ppp && hasWindow(searchFor(type)));
+    find_->setEnabled(type != ppp);
 }
 
 void TfmPropertyPage::store() {

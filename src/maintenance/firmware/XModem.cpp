@@ -142,9 +142,9 @@ void TXModem::sendBlock(std::size_t index, ByteView data) {
     for (int attempt = 0; attempt < tries; ++attempt) {
         checkCancelled();
         write(block);
-        const auto answer = readAnswer(index == 0);
+        const std::uint8_t answer = readAnswer(index == 0);
         if (answer == ACK) return;
-        if (answer != NAK) throw BrokenOff(answer == Start);
+        if (answer == Start) throw BrokenOff(true);
     }
     throw BrokenOff(false);
 }
@@ -180,12 +180,18 @@ std::uint8_t TXModem::readAcknowledgement() {
     noConnection();
 }
 
-// While the first block was on its way, the loader may have asked for it once more.
-std::optional<std::uint8_t> TXModem::readAnswer(bool mayBeAskedStill) {
-    const auto deadline = Clock::now() + Timeout;
-    auto answer = readByte();
-    while (mayBeAskedStill && answer == Start && Clock::now() < deadline) answer = readByte();
-    return answer;
+// A loader that has missed a block, or whose answer got lost, says so when its own patience is
+// over, and has what it got until then. While the first block was on its way, it may have asked for
+// it once more.
+std::uint8_t TXModem::readAnswer(bool mayBeAskedStill) {
+    const auto start = Clock::now();
+    while (Clock::now() - start < LoaderTimeout) {
+        const auto answer = readByte();
+        if (answer == ACK || answer == NAK) return *answer;
+        if (answer == Start && (!mayBeAskedStill || Clock::now() - start >= Timeout)) return Start;
+        checkCancelled();
+    }
+    noConnection();
 }
 
 void TXModem::write(ByteView data) {

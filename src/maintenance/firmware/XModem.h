@@ -23,7 +23,7 @@ class TXModem {
     int Baudrate = 115'200;
     Time Timeout{3000};                          // for a single byte
     Time HandshakeTimeout{25'000};               // for the register to listen
-    Time LoaderTimeout{30'000};                  // for the loader to ask for the file
+    Time LoaderTimeout{30'000};                  // for the loader to ask for the file, or a block
     std::function<bool()> OnCancel;              // asked between blocks; true ends the transfer
     std::function<void(int percent)> OnPercent;  // after each block
 
@@ -44,7 +44,7 @@ class TXModem {
     void sendEnd();
     std::optional<std::uint8_t> readByte();
     std::uint8_t readAcknowledgement();
-    std::optional<std::uint8_t> readAnswer(bool mayBeAskedStill);
+    std::uint8_t readAnswer(bool mayBeAskedStill);
     void write(ByteView data);
     void checkCancelled() const;
 

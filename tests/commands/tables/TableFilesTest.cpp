@@ -99,7 +99,8 @@ TEST_F(TableTransfer, CsvLinesThatAreNoCellCostOnlyThemselves) {
     Logger().SetEnabled(true);
     writeFile(file("a.csv"),
               "\xEF\xBB\xBF/// Talvex\n// comment\n1,1,1,5,1,0,0,'A,B',\"x, y\"\n\n1,2,3\n"
-              "2,1,1,4,0,0,9,'P','12345\n7,1,1,5,1,0,0,'A','b'\n1,2,1,5,1,0,0,'Имя','Տ'\n");
+              "2,1,1,4,0,0,9,'P','12345\n7,1,1,5,1,0,0,'A','b'\n1,2,1,5,1,0,0,'Имя','Տ'\n"
+              "1,3,1,5,1,0,0,'A'");
     TPrinterTables tables = twoTables();
     TCsvPrinterTableFormat().LoadFromFile(file("a.csv"), tables);
     Logger().SetEnabled(false);

@@ -92,6 +92,8 @@ TEST_F(XModem, IsWhatOtherProgramsUnderstand) {
     Terminal registersEnd;
     const Cable cable(driversEnd, registersEnd.path());
     transfer.PortNumber = 4;
+    // It throws away what comes right behind its answer, and asks for it 6 seconds later.
+    transfer.Timeout = transfer.LoaderTimeout = std::chrono::seconds(20);
     const Bytes file = numbers(128 * 50);
     const Path received = folder.path() / "received";
     std::jthread receiver([&] {
@@ -138,6 +140,27 @@ INSTANTIATE_TEST_SUITE_P(, XModemLine,
                                          BadLine{"AcknowledgementLost", 'R', 0, Slip::Missing},
                                          BadLine{"AcknowledgementChanged", 'R', 0, Slip::Changed}),
                          [](const auto& info) { return std::string(info.param.name); });
+
+// Line noise or a busy computer may cost a block or an answer. The loader goes on waiting.
+TEST_F(XModem, TakesALateAnswer) {
+    transfer.Timeout = std::chrono::milliseconds(50);
+    constexpr std::uint8_t ack = 0x06, nak = 0x15;
+    std::vector<int> numbersHeard;
+    device.restartInto([&](emulator::Line& line) {
+        line.write({'C'});
+        for (const std::uint8_t answer : {nak, ack, ack}) {
+            line.read(1000);
+            numbersHeard.push_back(line.read(1000));
+            for (int i = 2; i < 133; ++i) line.read(1000);
+            std::this_thread::sleep_for(4 * transfer.Timeout);
+            line.write({answer});
+        }
+        EXPECT_EQ(line.read(1000), 0x04);
+        line.write({ack});
+    });
+    EXPECT_EQ(failure(numbers(256)), "");
+    EXPECT_THAT(numbersHeard, testing::ElementsAre(1, 1, 2));
+}
 
 TEST_F(XModem, EndsWhenNobodyAnswers) {
     transfer.Timeout = std::chrono::milliseconds(50);
