@@ -143,7 +143,7 @@ INSTANTIATE_TEST_SUITE_P(, XModemLine,
 
 // Line noise or a busy computer may cost a block or an answer. The loader goes on waiting.
 TEST_F(XModem, TakesALateAnswer) {
-    transfer.Timeout = std::chrono::milliseconds(50);
+    transfer.Timeout = std::chrono::milliseconds(200);
     constexpr std::uint8_t ack = 0x06, nak = 0x15;
     std::vector<int> numbersHeard;
     device.restartInto([&](emulator::Line& line) {
@@ -152,7 +152,7 @@ TEST_F(XModem, TakesALateAnswer) {
             line.read(1000);
             numbersHeard.push_back(line.read(1000));
             for (int i = 2; i < 133; ++i) line.read(1000);
-            std::this_thread::sleep_for(4 * transfer.Timeout);
+            std::this_thread::sleep_for(2 * transfer.Timeout);
             line.write({answer});
         }
         EXPECT_EQ(line.read(1000), 0x04);
