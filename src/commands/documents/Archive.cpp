@@ -48,7 +48,7 @@ bool Archive::readTicket() try {
     DocumentReader(printer_).ask(ticketRequest(printer_));
     return true;
 } catch (const EDriverError& error) {
-    if (error.ErrorCode() < 0) throw;
+    if (error.ErrorCode() < 0 || error.ErrorCode() == refusal::StillPrinting) throw;
     return false;
 }
 

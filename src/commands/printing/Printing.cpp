@@ -129,7 +129,7 @@ int TFiscalPrinter::CutCheck() {
     const bool swapped = ECRBuild == 4766 && ECRSoftDateInt == TECRDate{30, 1, 6};
     const int code = Send(Cmd(0x25).Password().Number(CutType != swapped, 1));
     if (code != result::Success || !FeedAfterCut) return code;
-    return Send(Cmd(0x29).Password().Number(onReceiptRibbon, 1).Byte(FeedLineCount));
+    return sendWhenPrinted(Cmd(0x29).Password().Number(onReceiptRibbon, 1).Byte(FeedLineCount));
 }
 
 int TFiscalPrinter::OpenScreen() { return Send(Cmd(0xF0).Password().Number(1, 1)); }

@@ -128,6 +128,8 @@ TEST_F(ArchivesOfTill, HoldNoHalfDocument) {
     EXPECT_EQ(printer.ResultCode, 8);
     device.answer("FF 3A", "FF 3A 50", 1);
     EXPECT_EQ(readItem(4), 0x50) << "there, but not to be had while the register prints";
+    device.answer("FF 3C", "FF 3C 50", 1);
+    EXPECT_EQ(readItem(4), 0x50) << "nor its confirmation";
     device.answer("FF 3C", "FF 3C 00 01 02");
     EXPECT_EQ(readItem(4), -7) << "a confirmation that breaks off";
     device.answer("FF 3C", "FF 3C 08");

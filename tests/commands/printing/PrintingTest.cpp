@@ -193,6 +193,9 @@ TEST_F(Printing, CutIsFollowedByTheFeed) {
     printer.CutType = true;
     EXPECT_EQ(printer.CutCheck(), 0) << printer.ResultCodeDescription;
     EXPECT_THAT(sent(), ElementsAre("25 1E 00 00 00 01", "29 1E 00 00 00 02 03"));
+    device.answer("29", "29 50", 1);  // still cutting
+    EXPECT_EQ(printer.CutCheck(), 0) << printer.ResultCodeDescription;
+    sent();
     printer.ECRBuild = 4766, printer.ECRSoftDateInt = {30, 1, 6};
     device.answer("25", "25 6B");
     EXPECT_EQ(printer.CutCheck(), 107);
