@@ -93,7 +93,8 @@ int TFiscalPrinter::FNOperation() try {
     if (!tagsComeFirst)
         if (const int code = sendWhenPrinted(item)) return code;
     for (const Command& tag : tags)
-        if (const int code = sendWhenPrinted(tag)) return tagsComeFirst ? code : failBehindItem(code);
+        if (const int code = sendWhenPrinted(tag))
+            return tagsComeFirst ? code : failBehindItem(code);
     return tagsComeFirst ? sendWhenPrinted(item) : result::Success;
 } catch (const std::exception& error) {
     return HandleException(error);

@@ -34,7 +34,6 @@ Path GetFirmwarePath();  // the folder of all that is fetched
 
 inline constexpr std::size_t LargestFirmware = 64 << 20;  // no register has so much memory
 
-
 struct TFirmwareOrigin {
     std::string Source;
     std::string Serial;  // of the register
