@@ -173,9 +173,24 @@ class TDeclarativeCheck {
                                    &p.TaxValue4, &p.TaxValue5, &p.TaxValue6};
         for (std::size_t i = 0; i < std::size(taxes); ++i) *taxes[i] = check_.vat_sums[i];
 
-        const int code = whenPrinted(p, [this] { return p.FNCloseCheckEx(); });
-        const EDriverError failure(code, p.ResultCodeDescription);
-        if (code > 0 || (code < 0 && !wasClosed())) throw failure;
+        // Cancelled and handed in again, a receipt that a card has paid would be paid twice. So one
+        // that is still open when the line is back is closed again.
+        constexpr int attempts = 3;
+        for (int attempt = 1;; ++attempt) {
+            const int code = whenPrinted(p, [this] { return p.FNCloseCheckEx(); });
+            const EDriverError failure(code, p.ResultCodeDescription);
+            if (code == result::Success || (code < 0 && wasClosed())) return;
+            if (attempt == attempts || !isOfTheLine(code) || !isStillOpen()) throw failure;
+        }
+    }
+
+    static bool isOfTheLine(int code) {
+        return code == result::NoConnection || code == result::PortUnavailable ||
+               code == result::AnswerLength;
+    }
+
+    bool isStillOpen() {
+        return p.GetShortECRStatus() == result::Success && p.FECRMode == mode::ReceiptOpen;
     }
 
     // When the answer to the closing was lost: the register knows whether it has a new receipt.

@@ -111,11 +111,18 @@ TEST_F(Declarative, LostAnswerToTheClosingIsSettledWithTheRegister) {
     EXPECT_THAT(printer.DeclarativeOutput,
                 HasSubstr(R"("change":4.25,"session_number":1,"check_number_in_session":3,)"));
 
+    // A card may have paid, and would pay again for a new receipt.
     printer.ConnectionParams().Timeout = 300;
     device.misbehave("FF 45", Fault::Deaf);
+    const int cancelled = device.executed("88");
+    EXPECT_EQ(render(receipt), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(device.executed("88"), cancelled);
+    EXPECT_EQ(receipts(), 4);
+
+    for (int attempt = 0; attempt < 3; ++attempt) device.misbehave("FF 45", Fault::Deaf);
     EXPECT_EQ(render(receipt), -1);
     EXPECT_EQ(printer.DeclarativeOutput, errorAnswer(-1, "Нет связи"));
-    EXPECT_EQ(receipts(), 3);
+    EXPECT_EQ(receipts(), 4);
     EXPECT_FALSE(isReceiptOpen());
 }
 
