@@ -19,8 +19,10 @@ Questions::Questions(TFiscalPrinter& driver)
 bool Questions::put(FunctionRef<int()> question) {
     if (isLinkLost_) return false;
     int code = question();
-    // A line that has failed once is mostly back at once.
-    if (!driver_.FConnected && std::exchange(mayRepeat_, false)) code = question();
+    // A line that has failed once is mostly back at once. Without frames around the answer, a lost
+    // one is only too short.
+    const bool isLost = !driver_.FConnected || code == result::AnswerLength;
+    if (isLost && std::exchange(mayRepeat_, false)) code = question();
     if (code == refusal::StillPrinting && mayWait_) {
         letPrinterFinish();
         if (!isLinkLost_) code = question();

@@ -143,6 +143,18 @@ TEST_F(ReceiptCopy, NeverStopsTheTill) {
     EXPECT_EQ(query("select rectype, session from receipts"), "1|1\n6|1\n");
 }
 
+TEST_F(ReceiptCopy, HasItsSignThoughAnAnswerIsLost) {
+    for (const int mode : {0, 1}) {
+        printer.ConnectionParams().PlainTransferMode = mode;
+        printer.Disconnect();
+        sell();
+        device.misbehave("FF 0A", emulator::Fault::Cut, 1);
+        EXPECT_EQ(close(), 0) << printer.ResultCodeDescription;
+        const auto sign = std::to_string(till.documents().back().sign) + "\n";
+        EXPECT_EQ(query("select fiscalsign from receipts order by id desc limit 1"), sign) << mode;
+    }
+}
+
 // A report has about a hundred questions.
 TEST_F(ReceiptCopy, AsksNoMoreAfterALostLink) {
     const auto failing = [this] {
