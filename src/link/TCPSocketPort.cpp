@@ -17,12 +17,16 @@ const TLogger logger("TTCPSocketPort");
 void TTCPSocketPort::Open() {
     if (GetOpened()) return;
     stream_.close();
+    refusal_ = nullptr;
     const int attempts = std::max(params_.CommandRetryCount, 1);
     for (int attempt = 1;; ++attempt) try {
             return connect();
         } catch (const std::system_error& error) {
             stream_.close();
-            if (attempt >= attempts) throw;
+            if (attempt >= attempts) {
+                refusal_ = std::current_exception();
+                throw;
+            }
             logger.Error("Open: {}", error.what());
             logger.Debug("Repeat connect: {}/{}", attempt, attempts);
         }
@@ -56,6 +60,7 @@ void TTCPSocketPort::Purge() try {
 }
 
 void TTCPSocketPort::Write(ByteView data) try {
+    if (refusal_) std::rethrow_exception(refusal_);
     stream_.write(data, timeout_);
 } catch (const std::system_error&) {
     stream_.close();

@@ -83,6 +83,20 @@ TEST_F(TCPSocket, FailsToConnectWithTheReason) {
     }
 }
 
+// The cashier reads why the register that was there a moment ago is gone.
+TEST_F(TCPSocket, SaysWhyItCouldNotConnectAgain) {
+    TTCPSocketPort port(params);
+    port.Open();
+    port.Close();
+    params.TCPPort = 1;
+    EXPECT_THROW(port.Open(), std::system_error);
+    EXPECT_THAT([&] { port.Write(Bytes{0x05}); },
+                testing::ThrowsMessage<std::system_error>(testing::EndsWith("Connection refused")));
+    params.TCPPort = plainPort;
+    port.Open();
+    EXPECT_NO_THROW(port.Write(Bytes{0x05}));
+}
+
 TEST_F(TCPSocket, DoesNotWaitForAnAnswerThatDribbles) {
     device.speak(emulator::Protocol::Babble);  // a byte every ten milliseconds
     TTCPSocketPort port(params);
