@@ -70,7 +70,8 @@ void TTCPSocketPort::Write(ByteView data) try {
 Bytes TTCPSocketPort::Read(std::size_t count) try {
     constexpr ByteStream::Time slowestByte{5};  // at 2400 baud, behind a converter
     Bytes data(count);
-    if (stream_.readAll(data, timeout_ + slowestByte * count, timeout_) < count)
+    const auto longest = timeout_ + slowestByte * count;
+    if (stream_.readAll(data, longest, timeout_, timeout_) < count)
         throw std::system_error(ETIMEDOUT, std::generic_category());
     return data;
 } catch (const std::system_error& error) {

@@ -114,7 +114,9 @@ TEST_F(TCPSocket, ClosesWhenAnAnswerStaysAway) {
     EXPECT_EQ(port.Read(1), Bytes{0x15});
     EXPECT_EQ(port.ReadChar(), std::nullopt);
     EXPECT_TRUE(port.GetOpened());
-    EXPECT_THROW(port.ReadEx(1, 10'000), std::system_error);
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_THROW(port.ReadEx(20'000, 10'000), std::system_error) << "a damaged length";
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 10s);
     EXPECT_FALSE(port.GetOpened());
 }
 
