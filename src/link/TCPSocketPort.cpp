@@ -69,10 +69,14 @@ void TTCPSocketPort::Write(ByteView data) try {
 
 Bytes TTCPSocketPort::Read(std::size_t count) try {
     constexpr ByteStream::Time slowestByte{5};  // at 2400 baud, behind a converter
+    const auto deadline = std::chrono::steady_clock::now() + timeout_ + slowestByte * count;
     Bytes data(count);
-    const auto longest = timeout_ + slowestByte * count;
-    if (stream_.readAll(data, longest, timeout_, timeout_) < count)
-        throw std::system_error(ETIMEDOUT, std::generic_category());
+    for (std::size_t done = 0; done < count;) {
+        const std::size_t arrived = stream_.readSome(std::span(data).subspan(done), timeout_);
+        if (arrived == 0 || std::chrono::steady_clock::now() > deadline)
+            throw std::system_error(ETIMEDOUT, std::generic_category());
+        done += arrived;
+    }
     return data;
 } catch (const std::system_error& error) {
     logger.Error("Error {}", error.what());

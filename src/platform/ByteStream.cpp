@@ -131,11 +131,10 @@ std::optional<std::uint8_t> ByteStream::read(Time timeout) {
     return readSome({&byte, 1}, timeout) ? std::optional(byte) : std::nullopt;
 }
 
-std::size_t ByteStream::readAll(std::span<std::uint8_t> target, Time total, Time silence,
-                                Time first) {
+std::size_t ByteStream::readAll(std::span<std::uint8_t> target, Time total, Time silence) {
     const auto deadline = Clock::now() + total;
     std::size_t done = 0;
-    for (Time wait = first; const std::size_t count = readSome(target.subspan(done), wait);) {
+    for (Time wait = total; const std::size_t count = readSome(target.subspan(done), wait);) {
         done += count;
         wait = std::min(std::chrono::ceil<Time>(deadline - Clock::now()), silence);
     }

@@ -44,14 +44,10 @@ class ByteStream {
     std::size_t readSome(std::span<std::uint8_t> target, Time timeout);
     // Fills the target. Fewer bytes when they take longer than `total`, or when the line is silent
     // for longer than `silence` after the first.
-    std::size_t readAll(std::span<std::uint8_t> target, Time total, Time silence) {
-        return readAll(target, total, silence, total);
-    }
+    std::size_t readAll(std::span<std::uint8_t> target, Time total, Time silence);
     std::size_t readAll(std::span<std::uint8_t> target, Time total) {
         return readAll(target, total, total);
     }
-    // The first byte comes within `first`, too.
-    std::size_t readAll(std::span<std::uint8_t> target, Time total, Time silence, Time first);
 
     // All of it. The time-out is for each wait in which nothing moves.
     void write(ByteView data, Time timeout);
