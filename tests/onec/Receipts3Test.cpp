@@ -329,6 +329,16 @@ TEST_F(Receipts3, WaitForAPrinterThatIsSlow) {
     EXPECT_EQ(device.executed("FF 46") - before, 1);
 }
 
+TEST_F(Receipts3, AreMadeAfterThePaperRanOutInOneThatFailed) {
+    driver.set(&ITalvex49::Set_Password, 30);
+    ASSERT_EQ(driver.run(&ITalvex49::OpenCheck), 0);
+    till.runOutOfPaper();
+    driver.run(&ITalvex49::PrintString);
+    till.loadPaper();
+    EXPECT_THAT(process(sale(tea, 20)), StartsWith("<?xml"));
+    EXPECT_EQ(made().size(), 1u);
+}
+
 TEST_F(Receipts3, AreCopiedByNumber) {
     driver.set(&ITalvex49::Set_RegistryParamName, "DBPlugin\\EnabledDB");
     driver.set(&ITalvex49::Set_RegistryParamType, 3);
