@@ -1,6 +1,9 @@
 // Whole sales and corrections of standards 3.x, and their copies: what the register gets, and that
 // each exists once.
 
+#include <sys/wait.h>
+
+#include <csignal>
 #include <semaphore>
 
 #include "TestCertificates.h"
@@ -255,6 +258,29 @@ TEST_F(Receipts3, StandWhateverComesAfterwards) {
     device.fallSilent(false);
     PutBackFields(object);
     expectNothingOpen();
+}
+
+TEST_F(Receipts3, AreMadeOnceThoughTheProgramIsKilledBeforeItCanTell) {
+    device.misbehave("FF 40", emulator::Fault::LoseAnswer);  // asked once the receipt is made
+    object.Disconnect();
+    const pid_t program = fork();
+    if (program == 0) {
+        TMainObject ownDriver;
+        TDevice1C own(ownDriver, 1);
+        own.Params = object.Params;
+        own.Open3();
+        std::string answer;
+        ProcessCheck(own, false, sale(tea, 20), answer);
+        _exit(0);
+    }
+    while (device.executed("FF 40") == 0) std::this_thread::yield();
+    kill(program, SIGKILL);
+    waitpid(program, nullptr, 0);
+    object.Open3();
+    EXPECT_THAT(process(sale(tea, 20)), StartsWith("<?xml"));
+    EXPECT_EQ(made().size(), 1u);
+    process(sale(tea, 20));
+    EXPECT_EQ(made().size(), 2u) << "a customer who buys the same";
 }
 
 TEST_F(Receipts3, CorrectByTheCommandOfFormat105) {

@@ -109,8 +109,11 @@ void Fill(TDevice1C& device, const TPositions1C3& receipt, bool isCorrection, bo
     if (receipt.OnlineOperation) device.SetOperationOnline();
 }
 
-// Gives whether somebody saw it printed: one that an earlier call has made comes without that.
-bool MakeReceipt(TDevice1C& device, const Call& call, const TPositions1C3& receipt) {
+// What 1C reads of the document. It is asked for while the call is still noted: a program that ends
+// before 1C has the answer gets the same document again. Nobody saw one of an earlier call printed.
+using Answer = TDocumentOutputParametersRec;
+
+Answer MakeReceipt(TDevice1C& device, const Call& call, const TPositions1C3& receipt) {
     constexpr int tillSettings = 1, noPaper = 1;
     const std::vector<int> types = call.IsCorrection
                                        ? std::vector{fiscal::Correction}
@@ -118,7 +121,7 @@ bool MakeReceipt(TDevice1C& device, const Call& call, const TPositions1C3& recei
     const auto total = receipts::TotalOf<TFiscalString32, TNonFiscalString32>(receipt.Items);
     FiscalDocument document(device, {types, receipt.OperationType, total}, call.Name(),
                             call.CheckPackage);
-    if (document.Exists()) return false;
+    if (document.Exists()) return ReadDocumentOutputParameters(device, false);
     CancelCheckIfOpened(device);
     SetTimeZone(device, receipt.TimeZone);
 
@@ -139,11 +142,11 @@ bool MakeReceipt(TDevice1C& device, const Call& call, const TPositions1C3& recei
         receipts::CancelFailed(device);
         throw;
     }
-    return true;
+    return ReadDocumentOutputParameters(device, true);
 }
 
 // The fiscal storage of format 1.05 has a command for corrections, which knows no lines.
-bool MakeOldCorrection(TDevice1C& device, const Call& call, const TPositions1C3& receipt) {
+Answer MakeOldCorrection(TDevice1C& device, const Call& call, const TPositions1C3& receipt) {
     using I = ITalvex49;
     constexpr std::size_t knownTaxes = 6;
     const TPayments& p = receipt.Payments;
@@ -162,7 +165,7 @@ bool MakeOldCorrection(TDevice1C& device, const Call& call, const TPositions1C3&
 
     FiscalDocument document(device, {{fiscal::Correction}, receipt.OperationType, sums[0]},
                             call.Name(), call.CheckPackage);
-    if (document.Exists()) return false;
+    if (document.Exists()) return ReadDocumentOutputParameters(device, false);
     CancelCheckIfOpened(device);
     document.MakeOrCancel([&] {
         const TMainObject& driver = device.Driver();
@@ -181,7 +184,7 @@ bool MakeOldCorrection(TDevice1C& device, const Call& call, const TPositions1C3&
         document.Make(&I::FNBuildCorrectionReceipt2);
     });
     device.WaitForPrinting();
-    return true;
+    return ReadDocumentOutputParameters(device, true);
 }
 
 std::string MakeAtRegister(TDevice1C& device, const Call& call) {
@@ -189,15 +192,15 @@ std::string MakeAtRegister(TDevice1C& device, const Call& call) {
     for (TPosition1C3& position : receipt.Items)
         if (auto* line = std::get_if<TFiscalString32>(&position))
             line->SumWithDiscount = receipts::WholeKopecks(line->SumWithDiscount);
-    bool isPrinted = false;
+    Answer answer;
     MakeWithRestart(device, [&] {
         const TDevice1C::PortLock lock(device);
         device.SetAdminPassword();
         const bool isFormat105 = device.GetFFDVersion() == "1.0.5";
-        isPrinted = call.IsCorrection && isFormat105 ? MakeOldCorrection(device, call, receipt)
-                                                     : MakeReceipt(device, call, receipt);
+        answer = call.IsCorrection && isFormat105 ? MakeOldCorrection(device, call, receipt)
+                                                  : MakeReceipt(device, call, receipt);
     });
-    return DocumentOutputParametersToXML(ReadDocumentOutputParameters(device, isPrinted));
+    return DocumentOutputParametersToXML(answer);
 }
 
 std::string MakeInCloud(TDevice1C& device, const Call& call) {
