@@ -421,6 +421,17 @@ TEST_F(Device1C, SellsThroughTheCloudByStandard3) {
     EXPECT_NE(failure([&] { ProcessCorrectionCheck(object, false, package, answer); }), "");
     ProcessCorrectionCheck(object, false, package, answer);
     EXPECT_EQ(service.journal.size(), 2u);
+
+    // The service takes its time with a document that it has got.
+    const char* const unknown = "404 Not Found";
+    service.answers = {"", unknown, unknown, "429 Too Many Requests", unknown, "409 Conflict"};
+    const auto sell = [&] { ProcessCheck(object, false, sale(tea, 30), answer); };
+    EXPECT_NE(failure(sell), "");
+    EXPECT_NE(failure(sell), "");
+    EXPECT_EQ(failure(sell), "");
+    ASSERT_EQ(service.journal.size(), 5u);
+    EXPECT_EQ(service.journal[2], service.journal[4]);
+
     object.Params.ODFFDVersion = 2;
     EXPECT_EQ(failure([&] { ProcessCorrectionCheck(object, false, package, answer); }),
               "Error XML CheckCorrectionPackage node ");
