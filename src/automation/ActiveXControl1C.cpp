@@ -244,13 +244,6 @@ HRESULT AddinProtocol::failure(const char* name, const std::exception& error) {
     return E_UNEXPECTED;
 }
 
-HRESULT AddinProtocol::pending(const char* name) {
-    logger_.Debug("{}", name);
-    SetErrorInfo(toUtf16(std::string("T") + class_.name()).c_str(),
-                 toUtf16(fmt::format("{} is not built yet", name)).c_str());
-    return E_NOTIMPL;
-}
-
 std::string vtToStr(VARTYPE type) {
     static constexpr std::string_view plain[] = {
         "VT_EMPTY", "VT_NULL", "VT_I2",      "VT_I4",      "VT_R4",

@@ -62,7 +62,6 @@ class AddinProtocol : public ILanguageExtender, public IInitDone {
     // a failure. `out` is where the host wants the answer.
     HRESULT run(const char* name, Shown shown, const void* out, FunctionRef<void(Variant*)> work);
     virtual void alone(FunctionRef<void()> work) = 0;  // with the lock that the object's calls take
-    HRESULT pending(const char* name);                 // the answer of a member that is not built
 
     const ObjectClass& class_;
     TLogger logger_;

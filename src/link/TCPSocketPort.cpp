@@ -17,12 +17,16 @@ const TLogger logger("TTCPSocketPort");
 void TTCPSocketPort::Open() {
     if (GetOpened()) return;
     stream_.close();
+    refusal_ = nullptr;
     const int attempts = std::max(params_.CommandRetryCount, 1);
     for (int attempt = 1;; ++attempt) try {
             return connect();
         } catch (const std::system_error& error) {
             stream_.close();
-            if (attempt >= attempts) throw;
+            if (attempt >= attempts) {
+                refusal_ = std::current_exception();
+                throw;
+            }
             logger.Error("Open: {}", error.what());
             logger.Debug("Repeat connect: {}/{}", attempt, attempts);
         }
@@ -56,6 +60,7 @@ void TTCPSocketPort::Purge() try {
 }
 
 void TTCPSocketPort::Write(ByteView data) try {
+    if (refusal_) std::rethrow_exception(refusal_);
     stream_.write(data, timeout_);
 } catch (const std::system_error&) {
     stream_.close();
@@ -64,9 +69,14 @@ void TTCPSocketPort::Write(ByteView data) try {
 
 Bytes TTCPSocketPort::Read(std::size_t count) try {
     constexpr ByteStream::Time slowestByte{5};  // at 2400 baud, behind a converter
+    const auto deadline = std::chrono::steady_clock::now() + timeout_ + slowestByte * count;
     Bytes data(count);
-    if (stream_.readAll(data, timeout_ + slowestByte * count, timeout_) < count)
-        throw std::system_error(ETIMEDOUT, std::generic_category());
+    for (std::size_t done = 0; done < count;) {
+        const std::size_t arrived = stream_.readSome(std::span(data).subspan(done), timeout_);
+        if (arrived == 0 || std::chrono::steady_clock::now() > deadline)
+            throw std::system_error(ETIMEDOUT, std::generic_category());
+        done += arrived;
+    }
     return data;
 } catch (const std::system_error& error) {
     logger.Error("Error {}", error.what());

@@ -2,6 +2,8 @@
 // it. The register's certificate is not checked: none of the settings says whom to trust.
 #pragma once
 
+#include <exception>
+
 #include "link/StreamPort.h"
 
 namespace talvex {
@@ -22,6 +24,10 @@ class TTCPSocketPort final : public StreamPort {
 
   private:
     void connect();
+
+    // Why there is no connection. The protocols go on after a failed attempt to connect again; what
+    // they write then fails with this reason.
+    std::exception_ptr refusal_;
 };
 
 }  // namespace talvex

@@ -83,6 +83,20 @@ TEST_F(TCPSocket, FailsToConnectWithTheReason) {
     }
 }
 
+// The cashier reads why the register that was there a moment ago is gone.
+TEST_F(TCPSocket, SaysWhyItCouldNotConnectAgain) {
+    TTCPSocketPort port(params);
+    port.Open();
+    port.Close();
+    params.TCPPort = 1;
+    EXPECT_THROW(port.Open(), std::system_error);
+    EXPECT_THAT([&] { port.Write(Bytes{0x05}); },
+                testing::ThrowsMessage<std::system_error>(testing::EndsWith("Connection refused")));
+    params.TCPPort = plainPort;
+    port.Open();
+    EXPECT_NO_THROW(port.Write(Bytes{0x05}));
+}
+
 TEST_F(TCPSocket, DoesNotWaitForAnAnswerThatDribbles) {
     device.speak(emulator::Protocol::Babble);  // a byte every ten milliseconds
     TTCPSocketPort port(params);
@@ -100,7 +114,9 @@ TEST_F(TCPSocket, ClosesWhenAnAnswerStaysAway) {
     EXPECT_EQ(port.Read(1), Bytes{0x15});
     EXPECT_EQ(port.ReadChar(), std::nullopt);
     EXPECT_TRUE(port.GetOpened());
-    EXPECT_THROW(port.ReadEx(1, 10'000), std::system_error);
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_THROW(port.ReadEx(20'000, 10'000), std::system_error) << "a damaged length";
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 10s);
     EXPECT_FALSE(port.GetOpened());
 }
 

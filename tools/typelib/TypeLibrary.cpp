@@ -69,8 +69,6 @@ void applyWord(Member& member, const std::string& word) {
         member.read = read;
     } else if (const char* write = valueOf(word, "write")) {
         member.write = write;
-    } else if (word == "pending") {
-        member.pending = true;
     } else if (word == "window") {
         member.window = true;
     } else if (word == "secret" || word == "nameonly" || word == "nolog" || word == "unsigned") {

@@ -36,7 +36,6 @@ struct Member {
     bool writable = false;
     std::string read;  // what the driver offers for it; for a method, what is called
     std::string write;
-    bool pending = false;
     bool window = false;
     std::string shown;             // how the log shows the value; "" is plainly
     std::vector<std::string> log;  // patterns of its own, for the call and for how it went

@@ -67,11 +67,11 @@ struct Entry {
         names.push_back(parameter);
         signature += (signature.empty() ? "" : ", ") + way + "<" + variantType(type) + ">";
     }
-    // "LONG* value"; without names for a member that does not look at them.
-    std::string parameters(bool named = true) const {
+    // "LONG* value"
+    std::string parameters() const {
         std::string out;
         for (std::size_t i = 0; i < types.size(); ++i)
-            out += (i ? ", " : "") + types[i] + (named ? " " + names[i] : "");
+            out += (i ? ", " : "") + types[i] + " " + names[i];
         return out;
     }
 };
@@ -173,7 +173,7 @@ std::string propertyNames(const TypeLibrary& library) {
     std::ostringstream out;
     for (const Interface& i : library.interfaces)
         for (const Member& m : i.members)
-            if (m.kind == Member::Kind::Property && !m.pending)
+            if (m.kind == Member::Kind::Property)
                 for (const std::string& target : std::set{m.read, m.writable ? m.write : m.read})
                     if (target.find('.') == std::string::npos && !isFunction(target))
                         out << "add(\"" << m.name << "\", " << memberPointer(target) << ");\n";
@@ -191,7 +191,6 @@ std::string declarations(const std::vector<Interface>& chain) {
 
 std::string wrapper(const Entry& e) {
     const Member& m = e.member;
-    if (m.pending) return "pending(\"" + e.name + "\")";
     const bool isCall = m.kind == Member::Kind::Method && !e.isWrite;
     const std::string log =
         m.log.empty() ? "" : "LogPatterns{\"" + m.log[0] + "\", \"" + m.log[1] + "\"}, ";
@@ -218,8 +217,8 @@ std::string members(const TypeLibrary& library, const Coclass& coclass) {
     for (const Interface& i : chain)
         for (const Member& m : i.members)
             for (const Entry& e : entriesOf(m)) {
-                out << "HRESULT T" << coclass.name << "::" << e.name << "("
-                    << e.parameters(!m.pending) << ") { return " << wrapper(e) << "; }\n";
+                out << "HRESULT T" << coclass.name << "::" << e.name << "(" << e.parameters()
+                    << ") { return " << wrapper(e) << "; }\n";
                 rows << "    {" << m.id << ", " << e.kind << ", " << slot++ << ", \"" << m.name
                      << "\", \"" << m.secondName << "\", &signature<" << e.signature << ">},\n";
             }
