@@ -365,6 +365,20 @@ TEST_F(Receipts3, AreMadeAfterThePaperRanOutInOneThatFailed) {
     EXPECT_EQ(made().size(), 1u);
 }
 
+TEST_F(Receipts3, NeverLackLinesThatARestartHasLost) {
+    device.onPiece([&, lines = 0](const std::string& piece) mutable {
+        if (piece.starts_with("R") && piece.find("FF 46 00") != piece.npos && ++lines == 1)
+            till.loseReceipt();
+    });
+    const std::string package = sale(tea + tea, 40);
+    EXPECT_THAT(process(package), StartsWith("2000 "));
+    EXPECT_THAT(made(), IsEmpty());
+    EXPECT_THAT(process(package), StartsWith("<?xml"));
+    ASSERT_EQ(made().size(), 1u);
+    EXPECT_EQ(made()[0].content.all(1059).size(), 2u);
+    device.onPiece(nullptr);
+}
+
 TEST_F(Receipts3, AreCopiedByNumber) {
     driver.set(&ITalvex49::Set_RegistryParamName, "DBPlugin\\EnabledDB");
     driver.set(&ITalvex49::Set_RegistryParamType, 3);
