@@ -1,6 +1,9 @@
 // Whole sales and corrections of standards 3.x, and their copies: what the register gets, and that
 // each exists once.
 
+#include <sys/wait.h>
+
+#include <csignal>
 #include <semaphore>
 
 #include "TestCertificates.h"
@@ -257,6 +260,29 @@ TEST_F(Receipts3, StandWhateverComesAfterwards) {
     expectNothingOpen();
 }
 
+TEST_F(Receipts3, AreMadeOnceThoughTheProgramIsKilledBeforeItCanTell) {
+    device.misbehave("FF 40", emulator::Fault::LoseAnswer);  // asked once the receipt is made
+    object.Disconnect();
+    const pid_t program = fork();
+    if (program == 0) {
+        TMainObject ownDriver;
+        TDevice1C own(ownDriver, 1);
+        own.Params = object.Params;
+        own.Open3();
+        std::string answer;
+        ProcessCheck(own, false, sale(tea, 20), answer);
+        _exit(0);
+    }
+    while (device.executed("FF 40") == 0) std::this_thread::yield();
+    kill(program, SIGKILL);
+    waitpid(program, nullptr, 0);
+    object.Open3();
+    EXPECT_THAT(process(sale(tea, 20)), StartsWith("<?xml"));
+    EXPECT_EQ(made().size(), 1u);
+    process(sale(tea, 20));
+    EXPECT_EQ(made().size(), 2u) << "a customer who buys the same";
+}
+
 TEST_F(Receipts3, CorrectByTheCommandOfFormat105) {
     till.set(17, 1, 17, "2");
     const std::string package =
@@ -329,6 +355,30 @@ TEST_F(Receipts3, WaitForAPrinterThatIsSlow) {
     EXPECT_EQ(device.executed("FF 46") - before, 1);
 }
 
+TEST_F(Receipts3, AreMadeAfterThePaperRanOutInOneThatFailed) {
+    driver.set(&ITalvex49::Set_Password, 30);
+    ASSERT_EQ(driver.run(&ITalvex49::OpenCheck), 0);
+    till.runOutOfPaper();
+    driver.run(&ITalvex49::PrintString);
+    till.loadPaper();
+    EXPECT_THAT(process(sale(tea, 20)), StartsWith("<?xml"));
+    EXPECT_EQ(made().size(), 1u);
+}
+
+TEST_F(Receipts3, NeverLackLinesThatARestartHasLost) {
+    device.onPiece([&, lines = 0](const std::string& piece) mutable {
+        if (piece.starts_with("R") && piece.find("FF 46 00") != piece.npos && ++lines == 1)
+            till.loseReceipt();
+    });
+    const std::string package = sale(tea + tea, 40);
+    EXPECT_THAT(process(package), StartsWith("2000 "));
+    EXPECT_THAT(made(), IsEmpty());
+    EXPECT_THAT(process(package), StartsWith("<?xml"));
+    ASSERT_EQ(made().size(), 1u);
+    EXPECT_EQ(made()[0].content.all(1059).size(), 2u);
+    device.onPiece(nullptr);
+}
+
 TEST_F(Receipts3, AreCopiedByNumber) {
     driver.set(&ITalvex49::Set_RegistryParamName, "DBPlugin\\EnabledDB");
     driver.set(&ITalvex49::Set_RegistryParamType, 3);
@@ -385,6 +435,17 @@ TEST_F(Device1C, SellsThroughTheCloudByStandard3) {
     EXPECT_NE(failure([&] { ProcessCorrectionCheck(object, false, package, answer); }), "");
     ProcessCorrectionCheck(object, false, package, answer);
     EXPECT_EQ(service.journal.size(), 2u);
+
+    // The service takes its time with a document that it has got.
+    const char* const unknown = "404 Not Found";
+    service.answers = {"", unknown, unknown, "429 Too Many Requests", unknown, "409 Conflict"};
+    const auto sell = [&] { ProcessCheck(object, false, sale(tea, 30), answer); };
+    EXPECT_NE(failure(sell), "");
+    EXPECT_NE(failure(sell), "");
+    EXPECT_EQ(failure(sell), "");
+    ASSERT_EQ(service.journal.size(), 5u);
+    EXPECT_EQ(service.journal[2], service.journal[4]);
+
     object.Params.ODFFDVersion = 2;
     EXPECT_EQ(failure([&] { ProcessCorrectionCheck(object, false, package, answer); }),
               "Error XML CheckCorrectionPackage node ");

@@ -27,6 +27,7 @@ constexpr int ok = 200;
 constexpr int created = 201;
 constexpr int accepted = 202;
 constexpr int badRequest = 400;
+constexpr int conflict = 409;  // the service has a document with this id
 constexpr int serverError = 500;
 
 // What stands before the service gives these answers in its place; they say nothing of a document.
@@ -57,7 +58,7 @@ std::string TODExchange::send(std::string_view kind, const std::string& id,
         // A service that broke down may have done so behind the document.
         if (answer.status == created)
             known = Known::Yes;
-        else if (answer.status < serverError)
+        else if (answer.status < serverError && answer.status != conflict)
             RaiseError(result::OtherFailure, failure);
     } catch (const HttpError& error) {
         logger_.Error("OD Send <- {}", error.what());

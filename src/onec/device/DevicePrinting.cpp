@@ -72,7 +72,7 @@ void TDevice1C::WaitForPrinting() try {
 
 int TDevice1C::whenPrinted(FunctionRef<int()> command) {
     const int code = command();
-    if (code != refusal::StillPrinting) return code;
+    if (code != refusal::StillPrinting && code != refusal::AwaitsContinuing) return code;
     WaitForPrinting();
     return command();
 }
@@ -80,26 +80,31 @@ int TDevice1C::whenPrinted(FunctionRef<int()> command) {
 namespace {
 
 // Registers that take commands while they print refuse some for the moment.
-int repeatWhileBusy(FunctionRef<int()> operation) {
+int repeatWhileBusy(TDevice1C& device, FunctionRef<int()> operation) {
     const Patience patience(deviceWaits.printing, 100ms);
-    int code = operation();
-    while ((code == refusal::StillPrinting || code == refusal::BufferFull) && patience.again())
-        code = operation();
-    return code;
+    for (;;) {
+        const int code = operation();
+        if (code == refusal::AwaitsContinuing) {
+            device.WaitForPrinting();
+        } else if (code != refusal::StillPrinting && code != refusal::BufferFull) {
+            return code;
+        }
+        if (!patience.again()) return code;
+    }
 }
 
 }  // namespace
 
 void TDevice1C::printAndWait(FunctionRef<int()> operation, bool force) {
     const bool takesCommandsMeanwhile = force || HasModelParam(mpCapVarnok);
-    Check(takesCommandsMeanwhile ? repeatWhileBusy(operation) : whenPrinted(operation));
+    Check(takesCommandsMeanwhile ? repeatWhileBusy(*this, operation) : whenPrinted(operation));
     if (!takesCommandsMeanwhile) WaitForPrinting();
 }
 
 void TDevice1C::SafeOpenCheck() {
     if (!FCapOpenCheck) return;
     const auto open = [&] { return driver_.run(&ITalvex49::OpenCheck); };
-    if (HasModelParam(mpCapVarnok)) return Check(repeatWhileBusy(open));
+    if (HasModelParam(mpCapVarnok)) return Check(repeatWhileBusy(*this, open));
     const int code = open();
     FCapOpenCheck = code != refusal::UnknownCommand;
     if (FCapOpenCheck) Check(code);

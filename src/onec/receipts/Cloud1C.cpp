@@ -56,7 +56,9 @@ TODDocStatus SendOnce(const TODExchange& client, std::string_view kind, std::str
         remember(service, [&](RegisterMemory& memory) { memory.cloudDocuments.erase(call); });
     };
     const auto open = recall(service).cloudDocuments;
-    if (const auto earlier = open.find(call); earlier != open.end() && !isBygone(*earlier)) {
+    const auto earlier = open.find(call);
+    const bool wasSent = earlier != open.end() && !isBygone(*earlier);
+    if (wasSent) {
         id = earlier->second.id;
         try {
             const TODDocStatus status = client.ReadDocumentStatus(kind, id);
@@ -65,7 +67,7 @@ TODDocStatus SendOnce(const TODExchange& client, std::string_view kind, std::str
         } catch (const EDocumentOpen&) {
             throw;
         } catch (const EDriverError&) {
-            // It never got there.
+            // It never got there, or the service is slow to know it.
         }
     }
     // Ahead of the sending, since the program may not live to see the answer.
@@ -80,7 +82,8 @@ TODDocStatus SendOnce(const TODExchange& client, std::string_view kind, std::str
     } catch (const EDocumentOpen&) {
         throw;
     } catch (...) {
-        settled();
+        // That this one was refused says nothing of the one before.
+        if (!wasSent) settled();
         throw;
     }
 }

@@ -7,9 +7,12 @@
 #include <stdexcept>
 
 #include "fiscaldata/cloud/ODClient2.h"
+#include "foundation/DriverError.h"
 #include "foundation/PrinterModel.h"
 #include "foundation/Text.h"
+#include "foundation/Texts.h"
 #include "foundation/TimeZones.h"
+#include "onec/Texts1C.h"
 #include "onec/device/FieldChanges.h"
 #include "onec/device/FiscalDocument.h"
 #include "onec/device/Tags1C.h"
@@ -78,6 +81,14 @@ void SetTimeZone(TDevice1C& device, int named) {
     if (device.ReadTableInt(table, 1, field) != *zone) device.WriteTableInt(table, 1, field, *zone);
 }
 
+// A register that lost its power may have lost the receipt too. The next line then begins another
+// one, without those before it. The status is the one from just before the line.
+void CheckStillSameReceipt(const TDevice1C& device) {
+    constexpr int receiptClosed = 2000;
+    if (device.FCapOpenCheck && device.Driver().get(&ITalvex49::Get_ECRMode) != mode::ReceiptOpen)
+        RaiseError(receiptClosed, GetRes(text::ReceiptClosed));
+}
+
 void PrintFiscalLine(TDevice1C& device, const TFiscalString32& line, bool usesTaxSums) {
     using I = ITalvex49;
     const TMainObject& driver = device.Driver();
@@ -93,6 +104,7 @@ void PrintFiscalLine(TDevice1C& device, const TFiscalString32& line, bool usesTa
     receipts::DoOperation(
         device, line, line.Name,
         usesTaxSums ? std::optional(DoubleToCurrency(line.TaxSumm)) : std::nullopt);
+    CheckStillSameReceipt(device);
     if (!isModelType2) BindTags(device, line);
     receipts::PrintDiscount(device, line.DiscountSum);
 }
@@ -109,8 +121,11 @@ void Fill(TDevice1C& device, const TPositions1C3& receipt, bool isCorrection, bo
     if (receipt.OnlineOperation) device.SetOperationOnline();
 }
 
-// Gives whether somebody saw it printed: one that an earlier call has made comes without that.
-bool MakeReceipt(TDevice1C& device, const Call& call, const TPositions1C3& receipt) {
+// What 1C reads of the document. It is asked for while the call is still noted: a program that ends
+// before 1C has the answer gets the same document again. Nobody saw one of an earlier call printed.
+using Answer = TDocumentOutputParametersRec;
+
+Answer MakeReceipt(TDevice1C& device, const Call& call, const TPositions1C3& receipt) {
     constexpr int tillSettings = 1, noPaper = 1;
     const std::vector<int> types = call.IsCorrection
                                        ? std::vector{fiscal::Correction}
@@ -118,7 +133,7 @@ bool MakeReceipt(TDevice1C& device, const Call& call, const TPositions1C3& recei
     const auto total = receipts::TotalOf<TFiscalString32, TNonFiscalString32>(receipt.Items);
     FiscalDocument document(device, {types, receipt.OperationType, total}, call.Name(),
                             call.CheckPackage);
-    if (document.Exists()) return false;
+    if (document.Exists()) return ReadDocumentOutputParameters(device, false);
     CancelCheckIfOpened(device);
     SetTimeZone(device, receipt.TimeZone);
 
@@ -139,11 +154,11 @@ bool MakeReceipt(TDevice1C& device, const Call& call, const TPositions1C3& recei
         receipts::CancelFailed(device);
         throw;
     }
-    return true;
+    return ReadDocumentOutputParameters(device, true);
 }
 
 // The fiscal storage of format 1.05 has a command for corrections, which knows no lines.
-bool MakeOldCorrection(TDevice1C& device, const Call& call, const TPositions1C3& receipt) {
+Answer MakeOldCorrection(TDevice1C& device, const Call& call, const TPositions1C3& receipt) {
     using I = ITalvex49;
     constexpr std::size_t knownTaxes = 6;
     const TPayments& p = receipt.Payments;
@@ -162,7 +177,7 @@ bool MakeOldCorrection(TDevice1C& device, const Call& call, const TPositions1C3&
 
     FiscalDocument document(device, {{fiscal::Correction}, receipt.OperationType, sums[0]},
                             call.Name(), call.CheckPackage);
-    if (document.Exists()) return false;
+    if (document.Exists()) return ReadDocumentOutputParameters(device, false);
     CancelCheckIfOpened(device);
     document.MakeOrCancel([&] {
         const TMainObject& driver = device.Driver();
@@ -181,7 +196,7 @@ bool MakeOldCorrection(TDevice1C& device, const Call& call, const TPositions1C3&
         document.Make(&I::FNBuildCorrectionReceipt2);
     });
     device.WaitForPrinting();
-    return true;
+    return ReadDocumentOutputParameters(device, true);
 }
 
 std::string MakeAtRegister(TDevice1C& device, const Call& call) {
@@ -189,15 +204,15 @@ std::string MakeAtRegister(TDevice1C& device, const Call& call) {
     for (TPosition1C3& position : receipt.Items)
         if (auto* line = std::get_if<TFiscalString32>(&position))
             line->SumWithDiscount = receipts::WholeKopecks(line->SumWithDiscount);
-    bool isPrinted = false;
+    Answer answer;
     MakeWithRestart(device, [&] {
         const TDevice1C::PortLock lock(device);
         device.SetAdminPassword();
         const bool isFormat105 = device.GetFFDVersion() == "1.0.5";
-        isPrinted = call.IsCorrection && isFormat105 ? MakeOldCorrection(device, call, receipt)
-                                                     : MakeReceipt(device, call, receipt);
+        answer = call.IsCorrection && isFormat105 ? MakeOldCorrection(device, call, receipt)
+                                                  : MakeReceipt(device, call, receipt);
     });
-    return DocumentOutputParametersToXML(ReadDocumentOutputParameters(device, isPrinted));
+    return DocumentOutputParametersToXML(answer);
 }
 
 std::string MakeInCloud(TDevice1C& device, const Call& call) {
