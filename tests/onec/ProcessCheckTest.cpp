@@ -371,6 +371,19 @@ TEST_F(ProcessCheck, ForgetsALostSaleWithItsStorage) {
     EXPECT_EQ(sales().size(), 4u);
 }
 
+TEST_F(ProcessCheck, NeverLacksLinesThatARestartHasLost) {
+    device.onPiece([&, lines = 0](const std::string& piece) mutable {
+        if (piece.starts_with("R") && piece.find("FF 46 00") != piece.npos && ++lines == 1)
+            till.loseReceipt();
+    });
+    EXPECT_THAT(refusal(sale(tea() + tea())), StartsWith("2000 "));
+    EXPECT_THAT(sales(), testing::IsEmpty());
+    process(sale(tea() + tea()));
+    ASSERT_EQ(sales().size(), 1u);
+    EXPECT_EQ(sales()[0].content.all(1059).size(), 2u);
+    device.onPiece(nullptr);
+}
+
 TEST_F(ProcessCheck, LeavesNoReceiptOpenThatItCouldNotCancel) {
     device.answer("FF 45", "FF 45 33", 1);
     device.answer("88", "88 4B", 1);

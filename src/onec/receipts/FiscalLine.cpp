@@ -11,7 +11,6 @@
 #include "foundation/Text.h"
 #include "onec/device/Printing1C.h"
 #include "onec/device/Tags1C.h"
-#include "onec/receipts/Receipts1C.h"
 
 namespace talvex::receipts {
 

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "fiscaldata/Positions1C.h"
-#include "onec/device/Device1C.h"
+#include "onec/receipts/Receipts1C.h"
 
 namespace talvex::receipts {
 
@@ -43,6 +43,7 @@ void DoOperation(TDevice1C& device, const Line& line, std::string_view name,
     driver.set(&I::Set_CheckType, device.fRecType);
     // Once only: it may have sold the item and failed behind it.
     device.Check(driver.run(&I::FNOperation), "Ошибка FNOperation");
+    CheckStillSameReceipt(device);
 }
 
 // The line is sold without it, if need be.

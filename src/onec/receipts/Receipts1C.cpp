@@ -378,6 +378,13 @@ void CheckReceiptClosed(TDevice1C& device) {
         RaiseError(openError, GetRes(text::ReceiptOpen));
 }
 
+// The next line would have begun another one, without those before it. The status is the one from
+// just before the line.
+void CheckStillSameReceipt(const TDevice1C& device) {
+    if (device.FCapOpenCheck && device.Driver().get(&ITalvex49::Get_ECRMode) != mode::ReceiptOpen)
+        RaiseError(closedError, GetRes(text::ReceiptClosed));
+}
+
 void CheckFiscal(const TDevice1C& device) {
     device.CheckReceiptOpened();
     if (!device.FIsFiscalCheck) RaiseError(openError, GetRes(text::NonFiscalOpen));

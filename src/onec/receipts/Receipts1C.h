@@ -65,5 +65,7 @@ void SetSums(const TMainObject& driver, std::span<const Currency> sums);
 bool IsSessionOpened(TDevice1C& device);
 void CheckReceiptClosed(TDevice1C& device);  // raises when one is open, whoever opened it
 void CheckFiscal(const TDevice1C& device);   // raises unless a fiscal one was opened here
+// Behind a line: raises when the register had lost the receipt, with its power, ahead of it.
+void CheckStillSameReceipt(const TDevice1C& device);
 
 }  // namespace talvex::receipts

@@ -7,12 +7,9 @@
 #include <stdexcept>
 
 #include "fiscaldata/cloud/ODClient2.h"
-#include "foundation/DriverError.h"
 #include "foundation/PrinterModel.h"
 #include "foundation/Text.h"
-#include "foundation/Texts.h"
 #include "foundation/TimeZones.h"
-#include "onec/Texts1C.h"
 #include "onec/device/FieldChanges.h"
 #include "onec/device/FiscalDocument.h"
 #include "onec/device/Tags1C.h"
@@ -81,14 +78,6 @@ void SetTimeZone(TDevice1C& device, int named) {
     if (device.ReadTableInt(table, 1, field) != *zone) device.WriteTableInt(table, 1, field, *zone);
 }
 
-// A register that lost its power may have lost the receipt too. The next line then begins another
-// one, without those before it. The status is the one from just before the line.
-void CheckStillSameReceipt(const TDevice1C& device) {
-    constexpr int receiptClosed = 2000;
-    if (device.FCapOpenCheck && device.Driver().get(&ITalvex49::Get_ECRMode) != mode::ReceiptOpen)
-        RaiseError(receiptClosed, GetRes(text::ReceiptClosed));
-}
-
 void PrintFiscalLine(TDevice1C& device, const TFiscalString32& line, bool usesTaxSums) {
     using I = ITalvex49;
     const TMainObject& driver = device.Driver();
@@ -104,7 +93,6 @@ void PrintFiscalLine(TDevice1C& device, const TFiscalString32& line, bool usesTa
     receipts::DoOperation(
         device, line, line.Name,
         usesTaxSums ? std::optional(DoubleToCurrency(line.TaxSumm)) : std::nullopt);
-    CheckStillSameReceipt(device);
     if (!isModelType2) BindTags(device, line);
     receipts::PrintDiscount(device, line.DiscountSum);
 }
