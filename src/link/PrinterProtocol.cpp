@@ -127,7 +127,6 @@ void TPrinterProtocol::reconnect() try {
 void TPrinterProtocol::sendFrame(const TCommandRec& command) {
     sent_ = Encode(command.Command);
     received_.clear();
-    received_.reserve(64);
     for (int refused = 1;;) {
         if (!plainTransfer_) port_->Purge();
         if (Logger().Enabled()) {

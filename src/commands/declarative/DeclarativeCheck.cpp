@@ -136,11 +136,11 @@ class TDeclarativeCheck {
     }
 
     void sendItemTags(const TCheckItemRec& item) {
-        for (const TTLVTag& tag : item.Tags) sendWhenPrinted(tag);
+        for (const TTLVTag& tag : item.Tags) sendItemTag(tag);
         for (const Bytes& code : item.MarkingCodes) sendMarkingCode(code);
     }
 
-    void sendWhenPrinted(const TTLVTag& tag) {
+    void sendItemTag(const TTLVTag& tag) {
         p.TLVData = GetBinData(tag);
         p.Check(p.FNSendTLVOperation());
     }
@@ -150,7 +150,7 @@ class TDeclarativeCheck {
         constexpr int unrecognized = 1300;
         if (code.empty()) return;
         if (code.size() < shortest)
-            return sendWhenPrinted(MakeTag(
+            return sendItemTag(MakeTag(
                 unrecognized, {.TagType = TTagType::ttString, .StrValue = decode(code, AnsiPage)}));
         p.BarCode = decode(code, AnsiPage);
         p.MCOSUSign = false;
