@@ -129,9 +129,10 @@ int TFiscalPrinter::letGo() {
     logger_.Debug("Disconnect");
     // Registers of the second family need a moment before they can be reached again.
     const bool waits =
-        FGetDeviceMetrics && FGetExDeviceMetrics && IsModelType2(printerModel_.ModelID);
+        known_.FGetDeviceMetrics && known_.FGetExDeviceMetrics && IsModelType2(known_.model.ModelID);
     ServerDisconnect();
-    forgetRegister();
+    known_ = {};
+    FECRInput.reset(), FECROutput.reset();
     if (waits) std::this_thread::sleep_for(std::chrono::milliseconds(DelayOnDisconnect));
     return ClearResult();
 }
@@ -143,19 +144,6 @@ int TFiscalPrinter::ServerDisconnect() {
     FConnected = false;
     dropConnection();
     return ClearResult();
-}
-
-void TFiscalPrinter::forgetRegister() {
-    FECRInput.reset();
-    FECROutput.reset();
-    FSummFactor = 0;
-    QuantityFactor = 0;
-    FECRFlagsValid = FGetDeviceMetrics = FGetExDeviceMetrics = FGetPrinterModel = false;
-    FGetECRStatus = false;
-    defaultFont_ = printStringWidth_ = 0;
-    fieldStructs_.clear();
-    ecrInfoCache_ = {};
-    isPublished_ = false;
 }
 
 int TFiscalPrinter::ServerConnect() {

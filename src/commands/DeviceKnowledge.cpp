@@ -30,9 +30,9 @@ bool TFiscalPrinter::IsProtocolAtLeast(int major, int minor) const {
 }
 
 TPrinterModel& TFiscalPrinter::GetPrinterModel() {
-    if (FGetPrinterModel) return printerModel_;
+    if (known_.FGetPrinterModel) return known_.model;
     const std::lock_guard guard(sendLock_);
-    if (!FGetDeviceMetrics) Check(DoSend({0xFC}));
+    if (!known_.FGetDeviceMetrics) Check(DoSend({0xFC}));
 
     const TPrinterModel* known = nullptr;
     if (ModelIndex == 0) {
@@ -40,10 +40,10 @@ TPrinterModel& TFiscalPrinter::GetPrinterModel() {
     } else if (ModelIndex > 0 && ModelIndex <= static_cast<int>(models_.Items.size())) {
         known = &models_.Items[ModelIndex - 1];
     }
-    printerModel_ = known ? *known : TPrinterModel();
+    known_.model = known ? *known : TPrinterModel();
     if (!known) {
-        printerModel_.ModelID = FUModel;
-        printerModel_.Name = UDescription;
+        known_.model.ModelID = FUModel;
+        known_.model.Name = UDescription;
     }
     // Newer registers describe themselves better than any list can. One that didn't answer is asked
     // again: the list knows nothing of a register that wants authorization, for one.
@@ -54,33 +54,28 @@ TPrinterModel& TFiscalPrinter::GetPrinterModel() {
     logger_.Debug("KELMOR: Talvex v{}", GetFileVersionInfoStr());
     logger_.Debug("Модель : {}, {} ", FUModel, UDescription);
     logger_.WriteSeparator();
-    FGetPrinterModel = true;
-    return printerModel_;
+    known_.FGetPrinterModel = true;
+    return known_.model;
 }
 
 int TFiscalPrinter::GetModel() {
-    if (!FGetDeviceMetrics) Check(GetDeviceMetrics());
+    if (!known_.FGetDeviceMetrics) Check(GetDeviceMetrics());
     return FModel;
 }
 
 void TFiscalPrinter::SetModel(int value) {
-    QuantityFactor = 1000;
+    known_.QuantityFactor = 1000;
     FModel = value;
 }
 
-std::uint16_t TFiscalPrinter::GetFlagsFR() {
-    if (!FECRFlagsValid) Check(GetECRStatus());
-    return FECRFlags;
-}
-
 int TFiscalPrinter::GetSummFactor() {
-    if (FSummFactor == 0) FSummFactor = summFactorOf(GetFlagsFR());
-    return FSummFactor;
+    if (known_.FSummFactor == 0) keepHostValues([this] { Check(GetECRStatus()); });
+    return known_.FSummFactor;
 }
 
 int TFiscalPrinter::GetQuantityFactor() {
-    if (QuantityFactor == 0) GetModel();
-    return QuantityFactor;
+    if (known_.QuantityFactor == 0) GetModel();
+    return known_.QuantityFactor;
 }
 
 std::int64_t TFiscalPrinter::ToMoneyUnits(Currency value) {
@@ -95,7 +90,7 @@ Currency TFiscalPrinter::FromMoneyUnits(ByteView bytes) const {
         std::all_of(bytes.begin(), bytes.end(), [](auto byte) { return byte == 0xFF; });
     if (unset) return {};
     const std::uint64_t number = numberOf(bytes);
-    const std::int64_t perUnit = FSummFactor == 1 ? 10'000 : 100;
+    const std::int64_t perUnit = known_.FSummFactor == 1 ? 10'000 : 100;
     if (number > std::numeric_limits<std::int64_t>::max() / static_cast<std::uint64_t>(perUnit)) {
         logger_.Error("BinToAmount, {} is no sum", number);
         return {};
@@ -111,8 +106,7 @@ void TFiscalPrinter::SetECRMode(std::uint8_t value) {
 
 void TFiscalPrinter::SetECRFlags(std::uint16_t value) {
     FECRFlags = value;
-    FECRFlagsValid = true;
-    FSummFactor = summFactorOf(value);  // somebody else may have changed it
+    known_.FSummFactor = summFactorOf(value);  // somebody else may have changed it
     FJournalRibbonIsPresent = bit(value, 0);
     FReceiptRibbonIsPresent = bit(value, 1);
     FSlipDocumentIsMoving = bit(value, 2);
@@ -130,7 +124,7 @@ void TFiscalPrinter::SetECRFlags(std::uint16_t value) {
     FIsEKLZOverflow = bit(value, 14);
     FQuantityPointPosition = bit(value, 15);
 
-    const TPrinterModel& model = printerModel_;
+    const TPrinterModel& model = known_.model;
     if (AutoSensorValues) {
         // A sensor that the model lacks reports what lets a host go on working.
         const auto fix = [](bool exists, bool& flag, bool value) { flag = exists ? flag : value; };
@@ -176,18 +170,16 @@ void TFiscalPrinter::SetFMFlagsEx(std::uint8_t value) {
 void TFiscalPrinter::NoteSerialNumber(const std::string& value) {
     SerialNumber = value;
     if (value.empty()) return;
+    if (!known_.serialNumber.empty() && known_.serialNumber != value) known_ = {};
+    known_.serialNumber = value;
     // Not the property: the fiscal storage's number appears there as well.
-    const bool exchanged = !knownSerialNumber_.empty() && knownSerialNumber_ != value;
+    if (!knownSerialNumber_.empty() && knownSerialNumber_ != value) {
+        publishedSerial_.clear();
+        if (TLogicDevice* device = devices_.ItemByNumber(devices_.FActiveLDNumber))
+            device->FLDCharLineLength = 0;
+    }
     knownSerialNumber_ = value;
-    if (exchanged) publishedSerial_.clear();
-    isPublished_ = !publishedSerial_.empty();
-    if (!exchanged) return;
-    FSummFactor = 0, FGetDeviceMetrics = FGetExDeviceMetrics = FGetPrinterModel = false;
-    defaultFont_ = printStringWidth_ = 0;
-    if (TLogicDevice* device = devices_.ItemByNumber(devices_.FActiveLDNumber))
-        device->FLDCharLineLength = 0;
-    fieldStructs_.clear();
-    ecrInfoCache_ = {};
+    known_.isPublished = !publishedSerial_.empty();
 }
 
 std::string TFiscalPrinter::DeviceToStr(ByteView bytes) const {

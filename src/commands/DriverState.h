@@ -596,80 +596,17 @@ struct CopiedState {
     std::string StatusRKDescription;
 };
 
-// What holds for the register or the driver itself, so that going back would make it wrong.
-struct KeptState {
-    KeptState();
-    KeptState(const KeptState&);
-    KeptState& operator=(const KeptState&);
-    ~KeptState();
-
-    // The call: who asks, how it ended, what went over the line
-    std::int32_t ErrorCode{};
-    std::string MethodName;
-    std::string PropertyName;
-    Bytes FRxData;
-
-    // Connection and settings
-    std::int32_t FCurrentProtocolType{};
-    std::int32_t FCommandRetryCount{};
-    std::int32_t DisconnectOnIdleTimeout{};
+// What the register last told the host of its state and its fonts. It stays when a saved state comes
+// back, and what the driver asks on its own account leaves it alone.
+struct HeardState {
     std::int32_t PortNumber{};
-    std::int32_t FCommandCode{};
-    std::int32_t FCommandDefTimeout{};
-    std::int32_t ParamsPageIndex{};
-    std::uint32_t FFileVersionMS{};
-    std::uint32_t FFileVersionLS{};
-    std::uint32_t FDriverMajorVersion{};
-    std::uint32_t FDriverMinorVersion{};
-    std::uint32_t FDriverRelease{};
-    std::uint32_t FDriverBuild{};
-    std::uint32_t CodePage{};
-    std::uint32_t ConnectionTimeout{};
-    bool FComputerNameChanged{};
-    bool FCheckEJConnStatus{};
-    bool DisconnectOnIdle{};
-    bool ShowProgress{};
-    bool TranslationEnabled{};
-    std::string FDriverVersion;
-    std::string FCommandName;
-    Shared<bool> FConnected;
-    Shared<std::int32_t> FCommandTimeout;
-
-    // What the register is
-    std::int32_t FUModel{};
-    std::int32_t FLogicalNumber{1};
-    std::int32_t QuantityFactor{};
-    std::int32_t ModelParamIndex{};
-    std::int32_t FModel{};
-    std::uint16_t FFMBuild{};
     std::uint16_t FPrintWidth{};
-    std::uint16_t FSummFactor{};
     std::uint8_t FFontCount{};
     std::uint8_t FCharHeight{};
     std::uint8_t FCharWidth{};
-    std::uint8_t UCodePage{};
-    std::uint8_t UMajorProtocolVersion{};
-    std::uint8_t UMajorType{};
-    std::uint8_t UMinorProtocolVersion{};
-    std::uint8_t UMinorType{};
-    bool FECRFlagsValid{};
-    bool FQuantityPointPosition{};
-    bool FGetDeviceMetrics{};
-    bool FGetExDeviceMetrics{};
-    bool FGetPrinterModel{};
-    bool FGetECRStatus{};
-    double FFMSoftDate{};
-    double FECRSoftDate{};
-    std::string FFMSoftVersion{"0.0"};
-    std::string FECRSoftVersion{"0.0"};
-    std::string UDescription;
-    TECRDate ECRSoftDateInt{};
 
-    // Its state
     std::int32_t FECRMode{};
-    std::int32_t WaitForPrintingDelay{};
     std::uint32_t FIBMDocumentNumber{};
-    std::uint32_t StatusCommand{};
     std::uint16_t FECRFlags{};
     std::uint16_t FFreeRecordInFM{};
     std::uint16_t FWaitPrintingTime{};
@@ -723,6 +660,66 @@ struct KeptState {
     double FBatteryVoltage{};
     double FPowerSourceVoltage{};
     TECRDateTime FIBMSessionDate{};
+};
+
+// What holds for the register or the driver itself, so that going back would make it wrong.
+struct KeptState {
+    KeptState();
+    KeptState(const KeptState&);
+    KeptState& operator=(const KeptState&);
+    ~KeptState();
+
+    // The call: who asks, how it ended, what went over the line
+    std::int32_t ErrorCode{};
+    std::string MethodName;
+    std::string PropertyName;
+    Bytes FRxData;
+
+    // Connection and settings
+    std::int32_t FCurrentProtocolType{};
+    std::int32_t FCommandRetryCount{};
+    std::int32_t DisconnectOnIdleTimeout{};
+    std::int32_t FCommandCode{};
+    std::int32_t WaitForPrintingDelay{};
+    std::uint32_t StatusCommand{};
+    std::int32_t FCommandDefTimeout{};
+    std::int32_t ParamsPageIndex{};
+    std::uint32_t FFileVersionMS{};
+    std::uint32_t FFileVersionLS{};
+    std::uint32_t FDriverMajorVersion{};
+    std::uint32_t FDriverMinorVersion{};
+    std::uint32_t FDriverRelease{};
+    std::uint32_t FDriverBuild{};
+    std::uint32_t CodePage{};
+    std::uint32_t ConnectionTimeout{};
+    bool FComputerNameChanged{};
+    bool FCheckEJConnStatus{};
+    bool DisconnectOnIdle{};
+    bool ShowProgress{};
+    bool TranslationEnabled{};
+    std::string FDriverVersion;
+    std::string FCommandName;
+    Shared<bool> FConnected;
+    Shared<std::int32_t> FCommandTimeout;
+
+    // What the register is
+    std::int32_t FUModel{};
+    std::int32_t FLogicalNumber{1};
+    std::int32_t ModelParamIndex{};
+    std::int32_t FModel{};
+    std::uint16_t FFMBuild{};
+    std::uint8_t UCodePage{};
+    std::uint8_t UMajorProtocolVersion{};
+    std::uint8_t UMajorType{};
+    std::uint8_t UMinorProtocolVersion{};
+    std::uint8_t UMinorType{};
+    bool FQuantityPointPosition{};
+    double FFMSoftDate{};
+    double FECRSoftDate{};
+    std::string FFMSoftVersion{"0.0"};
+    std::string FECRSoftVersion{"0.0"};
+    std::string UDescription;
+    TECRDate ECRSoftDateInt{};
 
     // Settings tables
     std::string FileName;
@@ -859,7 +856,7 @@ struct KeptState {
     Bytes EKLZData;
 };
 
-struct TDriverState : CopiedState, KeptState {
+struct TDriverState : CopiedState, HeardState, KeptState {
     void Assign(const TDriverState& source) { static_cast<CopiedState&>(*this) = source; }
 
     // Commands go out with FPassw: FPassword may show one that the register has told.

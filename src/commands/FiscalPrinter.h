@@ -8,7 +8,6 @@
 
 #include <atomic>
 #include <chrono>
-#include <map>
 #include <memory>
 #include <optional>
 #include <string>
@@ -20,11 +19,10 @@
 #include "commands/CommandCatalogue.h"
 #include "commands/DriverState.h"
 #include "commands/IdleTimer.h"
+#include "commands/KnownRegister.h"
 #include "commands/Plugin.h"
 #include "commands/authorization/AuthKeys.h"
 #include "commands/firmware/IFirmwareUpdate.h"
-#include "commands/status/EcrInfo.h"
-#include "commands/tables/FieldStruct.h"
 #include "foundation/DriverError.h"
 #include "foundation/Format.h"
 #include "foundation/Log.h"
@@ -83,19 +81,23 @@ class TFiscalPrinter : public TDriverState {
     bool betweenCalls(FunctionRef<void()> work, std::stop_token stop = {},
                       std::chrono::milliseconds patience = std::chrono::hours(1));
 
-    // For what the driver does on its own account: one command and the payload of its answer. It
-    // raises what fails, and changes neither the host's properties nor its results.
+    // For what the driver does on its own account: one command and the payload of its answer. They
+    // raise what fails, change neither the host's properties nor its results, and no plug-in hears
+    // of them. A question is put again for so long while the line is lost or the printer busy.
     Bytes Execute(const Command& command);
+    Bytes Ask(const Command& question, std::chrono::milliseconds patience);
 
     // For the families of commands, which are functions over this object: a command in the host's
     // name. It sets the result, and its answer fills the properties.
     Command Cmd(std::uint16_t code) { return {*this, code}; }
     int Send(const Command& command);
-    int SendAuth(const Command& command);  // one that makes a fiscal document
+    // What makes a document or prints an item. The register refuses it while it still prints what
+    // came before, and has done nothing then: it is waited for, and the command sent again.
+    int whenPrinted(const Command& command);
+    int whenPrinted(FunctionRef<int()> command);  // the same for one that takes more than sending
+    int SendAuth(const Command& command);         // and for a fiscal document, with its proof
     // The same for what needs an open shift. One that can't be sent opens none.
     int sendInSession(const Command& command, bool isAuthorized = false);
-    // Waits when the register refuses because it still prints the text or item ahead.
-    int sendWhenPrinted(const Command& command);
     // What belongs to an item has failed: the text begins by saying that the item itself is sold.
     int failBehindItem(int code);
 
@@ -244,12 +246,12 @@ class TFiscalPrinter : public TDriverState {
     // What was learnt from the register and holds until Disconnect. Each asks the register when it
     // is not known yet, and raises when it does not answer.
     TPrinterModel& GetPrinterModel();
-    TPrinterModel& KnownModel() { return printerModel_; }  // the defaults while none is known
-    const TPrinterModel& KnownModel() const { return printerModel_; }
+    KnownRegister& Known() { return known_; }
+    TPrinterModel& KnownModel() { return known_.model; }
+    const TPrinterModel& KnownModel() const { return known_.model; }
     void NoteSerialNumber(const std::string& value);
     const std::string& KnownSerialNumber() const { return knownSerialNumber_; }
     int GetModel();
-    std::uint16_t GetFlagsFR();
     int GetSummFactor();
     int GetQuantityFactor();
     bool IsProtocolAtLeast(int major, int minor) const;
@@ -653,7 +655,6 @@ class TFiscalPrinter : public TDriverState {
     IPrinterDriver& GetDriver();
     std::unique_ptr<IPrinterDriver> CreateDriver();
     void dropConnection();
-    void forgetRegister();
     bool disconnectIdle(std::stop_token stop);
     void DeviceToParams(const TLogicDevice& device);
 
@@ -712,12 +713,9 @@ class TFiscalPrinter : public TDriverState {
     std::string unreadSettings_;  // why the stored settings do not hold, or nothing
     TPrinterCommands catalogue_;
     TPrinterModels models_;
-    TPrinterModel printerModel_;
+    KnownRegister known_;
     TTranslation translation_;
-    std::map<std::pair<int, int>, TFieldStruct> fieldStructs_;  // by table and field
-    EcrInfoCache ecrInfoCache_;
     std::string publishedSerial_;  // by which the bridge knows this register
-    bool isPublished_ = false;     // that is the one on the line, as its status has shown
     std::uint64_t fieldMin_ = 0, fieldMax_ = 0;  // whole, where the properties hold 32 bits
     std::shared_ptr<const CopiedState> savedState_ = std::make_shared<const CopiedState>();
     std::unique_ptr<IPrinterDriver> connection_;  // made by the first command
@@ -727,7 +725,6 @@ class TFiscalPrinter : public TDriverState {
     bool ownErrorRequest_ = false;  // the host asks for the text of an error itself
     bool systemFailed_ = false;     // the last exception came from the operating system
     bool asksForAllTotals_ = false;
-    int defaultFont_ = 0, printStringWidth_ = 0;  // 0 until asked
     std::optional<Bytes> failedInput_, failedOutput_;
     const std::unique_ptr<TTagTree> FSTLVTag;  // that the host builds
     bool FSTLVStarted = false;

@@ -11,6 +11,7 @@
 #include "commands/DriverBusy.h"
 #include "commands/FiscalPrinter.h"
 #include "commands/Kept.h"
+#include "commands/Patience.h"
 #include "commands/storage/OperatorExchange.h"
 #include "foundation/BinUtils.h"
 #include "foundation/DeviceValues.h"
@@ -54,6 +55,12 @@ bool asksForModel(std::uint16_t code) {
 // Whatever the answer says.
 bool alwaysSucceeds(ByteView command) { return beginsWith(command, {0xFE, 0xFB}); }
 
+// It still prints, or its buffer is full: the command was not carried out.
+bool isBusy(int code) {
+    return code == refusal::StillPrinting || code == refusal::BufferFull ||
+           code == refusal::AwaitsContinuing;
+}
+
 struct AnswerParts {
     int error;
     ByteView payload;
@@ -82,6 +89,19 @@ std::string AnswerToHex(ByteView answer) {
 
 int TFiscalPrinter::Send(const Command& command) { return send(command, false); }
 
+int TFiscalPrinter::whenPrinted(const Command& command) {
+    return whenPrinted([&] { return Send(command); });
+}
+
+int TFiscalPrinter::whenPrinted(FunctionRef<int()> command) {
+    const Patience patience(longestWait, std::chrono::milliseconds(50));
+    for (;;) {
+        const int code = command();
+        if (!isBusy(code) || !patience.again()) return code;
+        if (const int waited = letPrinterFinish()) return waited;
+    }
+}
+
 int TFiscalPrinter::send(const Command& command, bool isAuthorized) {
     if (command.failure()) return HandleException(*command.failure());
     if (updateIsRunning()) return setResult(result::UpdateRunning, GetRes(text::UpdateRunning));
@@ -105,6 +125,18 @@ int TFiscalPrinter::checkMoneyUnits(const Command& command) try {
     return setResult(result::OtherFailure, GetRes(text::MoneyUnitsChanged));
 } catch (const std::exception& error) {
     return HandleException(error);
+}
+
+Bytes TFiscalPrinter::Ask(const Command& question, std::chrono::milliseconds patience) {
+    const Patience wait(patience, std::chrono::milliseconds(100));
+    for (;;) try {
+            return Execute(question);
+        } catch (const std::exception& error) {
+            const auto* known = dynamic_cast<const EDriverError*>(&error);
+            const int code = known ? known->ErrorCode() : result::OtherFailure;
+            const bool mayChange = code < 0 || isBusy(code);
+            if (question.failure() || !mayChange || !wait.again()) throw;
+        }
 }
 
 Bytes TFiscalPrinter::Execute(const Command& command) {
@@ -148,7 +180,7 @@ int TFiscalPrinter::DoSend(const Bytes& command, bool isAuthorized) {
 bool TFiscalPrinter::wantsErrorText(std::uint16_t code, int result) const {
     return result > 0 && result != refusal::StillPrinting && result != refusal::PowerFailure &&
            code != 0xFC && code != 0x16 && code != 0xF7 && !ownErrorRequest_ &&
-           RequestErrorDescription && printerModel_.GetCapErrorDescription();
+           RequestErrorDescription && known_.model.GetCapErrorDescription();
 }
 
 void TFiscalPrinter::askForErrorText(int result) {
@@ -228,7 +260,7 @@ int TFiscalPrinter::DecodeOutput(const TCommandRec& record) {
     const auto [error, payload] = split(record.Answer);
     if (error != 0)
         return setResult(error,
-                         GetErrorDescription(error, FGetPrinterModel && printerModel_.GetCapFN()));
+                         GetErrorDescription(error, known_.FGetPrinterModel && known_.model.GetCapFN()));
 
     const bool errorText = record.Code == 0x6B && !ownErrorRequest_;
     if (!errorText) ClearResult();
@@ -329,8 +361,8 @@ int TFiscalPrinter::RestoreState() {
 }
 
 void TFiscalPrinter::keepHostValues(FunctionRef<void()> work) {
-    const Kept kept(static_cast<CopiedState&>(*this), savedState_, FRxData, fieldMin_, fieldMax_,
-                    systemFailed_);
+    const Kept kept(static_cast<CopiedState&>(*this), static_cast<HeardState&>(*this), savedState_,
+                    FRxData, fieldMin_, fieldMax_, systemFailed_);
     work();
 }
 

@@ -16,6 +16,7 @@ inline constexpr int BufferFull = 0x4B;
 inline constexpr int WrongPassword = 0x4F;
 inline constexpr int StillPrinting = 0x50;     // the command before this one; nothing was done
 inline constexpr int AwaitsContinuing = 0x58;  // of printing, on new paper; nothing was done
+inline constexpr int ReceiptClosed = 0x55;
 inline constexpr int OpenedByAnother = 0x59;
 inline constexpr int NoSuchTable = 0x5D;
 inline constexpr int MemoryLost = 0x74;  // with this and the next two it wants a reset

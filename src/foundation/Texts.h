@@ -29,6 +29,7 @@ inline constexpr std::string_view WindowLost = "Окно драйвера зак
 inline constexpr std::string_view RemoteFailure = "Ошибка подключения";
 inline constexpr std::string_view ResetFailed = "Не удалось сбросить ККМ";
 inline constexpr std::string_view ItemIsInReceipt = "Товар уже в чеке. %s";
+inline constexpr std::string_view DocumentUnsettled = "%s. Неизвестно, сделан ли документ";
 inline constexpr std::string_view MoneyUnitsChanged =
     "ККТ считает деньги в других единицах, чем раньше. Повторите операцию";
 inline constexpr std::string_view UnknownTag = "Неизвестный тег";

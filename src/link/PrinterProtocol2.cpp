@@ -52,7 +52,9 @@ void TPrinterProtocol2::exchange(TCommandRec& command) {
         if (answer.number == frameNumber_) break;
         logger_.Debug("Frame number {}, expected {}", answer.number, frameNumber_);
         synchronized_ = false;
-        if (++mismatches >= params_.MaxCmdCount) noConnection();
+        // Behind a lost answer it means that the register has restarted, perhaps with the command
+        // carried out: under a new number it would run twice.
+        if (failures > 0 || ++mismatches >= params_.MaxCmdCount) noConnection();
     }
     // Somebody else had this number. The register has sent that answer once more and done nothing.
     if (!isAnswerTo(command.Command, command.Answer)) noConnection();

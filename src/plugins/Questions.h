@@ -7,7 +7,7 @@
 #include <optional>
 #include <string>
 
-#include "plugins/HeardState.h"
+#include "commands/FiscalPrinter.h"
 
 namespace talvex {
 
@@ -33,7 +33,6 @@ class Questions {
     bool put(FunctionRef<int()> question);
 
     TFiscalPrinter& driver_;
-    const HeardState heard_;
     const std::int32_t hostPassword_;
     bool isLinkLost_ = false, mayRepeat_ = true, mayWait_ = true;
 };

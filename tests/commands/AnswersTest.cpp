@@ -199,7 +199,7 @@ TEST(Answers, FillTheProperties) {
     for (const Case& c : cases) {
         SCOPED_TRACE(c.command + ": " + c.payload);
         TFiscalPrinter printer;
-        printer.FSummFactor = 100;
+        printer.Known().FSummFactor = 100;
         c.given(printer);
         try {
             decodeAnswer(printer, {fromHex(c.command), fromHex(c.payload)});

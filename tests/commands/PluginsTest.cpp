@@ -78,7 +78,7 @@ TEST_F(Plugins, LeaveEverythingToTheHostAsItWas) {
                                     "10 01 00 00 00", "10 01 00 00 00"));
     EXPECT_EQ(printer.ResultCodeDescription, "Ошибок нет");
     EXPECT_EQ(printer.Summ1, Currency{20'000});
-    EXPECT_EQ(printer.FECRMode, 8) << "as the register last said";
+    EXPECT_EQ(printer.FECRMode, 4) << "as the host last heard";
     printer.RestoreState();
     EXPECT_EQ(printer.Summ1, Currency{10'000}) << "the host's own copy";
 }

@@ -9,6 +9,7 @@ void sendAnswer(Line& line, Bytes frame, const Mishap& mishap) {
     const std::size_t size = frame.size(), amount = mishap.amount;
     switch (mishap.fault) {
         case Fault::LoseAnswer:
+        case Fault::Restart:
             return;
         case Fault::Late:
             std::this_thread::sleep_for(std::chrono::milliseconds(mishap.amount));

@@ -269,7 +269,19 @@ Bytes Register::perform(const Bytes& command) {
     const bool setsSpeed = command[0] == 0x14 && command.size() > 6 && command[5] == 0;
     if (setsSpeed && speed_ != 0) nextSpeed_ = speeds[command[6]];
     const Bytes answer = answerTo(command);
+    if (std::exchange(restarts_, false)) forget();
     return take(falseAnswers_, command).value_or(answer);
+}
+
+void Register::forget() {
+    lastNumber_ = 0;
+    lastAnswer_.clear();
+    if (loss_) loss_();
+}
+
+void Register::onRestart(std::function<void()> loss) {
+    const std::lock_guard guard(mutex_);
+    loss_ = std::move(loss);
 }
 
 Bytes Register::answerTo(const Bytes& command) {
@@ -310,6 +322,8 @@ Mishap Register::takeMishap(const Bytes& command) {
         if (!beginsWith(command, mishap->command) || --mishap->occurrence > 0) continue;
         const Mishap taken = *mishap;
         mishaps_.erase(mishap);
+        restarts_ = taken.fault == Fault::Restart;
+        if (taken.fault == Fault::Restarted) forget();
         return taken;
     }
     return {};

@@ -27,6 +27,8 @@ enum class Fault {
     Twice,       // the answer goes out twice
     Cut,         // the connection ends after `amount` bytes of the answer's frame
     Misnumber,   // the answer's frame number is `amount` too high, where frames have one
+    Restart,     // executed, but the register restarts before it answers
+    Restarted,   // the register has restarted shortly before, and nobody has noticed
 };
 
 enum class Protocol {
@@ -78,6 +80,7 @@ class Register {
     // The `occurrence`-th command from now on that begins so goes wrong.
     void misbehave(const std::string& command, Fault fault, int amount = 0, int occurrence = 1);
     void fallSilent(bool silent);  // no reaction to anything
+    void onRestart(std::function<void()> loss);  // what the till behind it forgets then
     // The byte at `position` of all that the host ('H') or the register ('R') says from now on.
     void disturb(char who, int position, Slip slip);
 
@@ -112,6 +115,7 @@ class Register {
     void note(char who, const Bytes& bytes);
     Slip slip(char who);
     Bytes perform(const Bytes& command);  // under the lock
+    void forget();                        // as a restart does
     Bytes answerTo(const Bytes& command);
     bool hears(int descriptor);
 
@@ -135,6 +139,8 @@ class Register {
     bool silent_ = false;
     Protocol protocol_ = Protocol::Standard;
     std::function<void(Line&)> loader_;
+    std::function<void()> loss_;
+    bool restarts_ = false;  // behind the next command
     int speed_ = 0, nextSpeed_ = 0;  // the second one from the first byte that comes with it
     std::uint16_t lastNumber_ = 0;
     Bytes lastAnswer_;

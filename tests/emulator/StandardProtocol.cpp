@@ -75,7 +75,7 @@ class Conversation {
 
         restarts_ = command[0] == 0xFE && command.size() > 1 && command[1] == 0xF3 && data[1] == 0;
         const Bytes frame = frameOf(data);
-        if (!plain_) pending_ = frame;
+        if (!plain_ && mishap.fault != Fault::Restart) pending_ = frame;
         switchToPlain_ =
             command[0] == 0xFE && command.size() > 1 && command[1] == 0x05 && data[1] == 0;
         sendAnswer(line_, frame, mishap);

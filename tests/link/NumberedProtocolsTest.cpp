@@ -71,6 +71,15 @@ TEST(SecondProtocol, NeverSendsACommandUnderANumberThatIsTaken) {
     EXPECT_EQ(till.answer("13 02"), "13 00 02") << "after a command that failed";
 }
 
+TEST(SecondProtocol, NeverRepeatsACommandThatTheRegisterMayHaveDoneBeforeItsRestart) {
+    LinkHost till(Protocol::Second);
+    EXPECT_EQ(till.answer(), done);
+    till.device.misbehave("13", Fault::Restart);
+    EXPECT_EQ(till.failure(), noConnection);
+    EXPECT_EQ(till.device.executed("13"), 2);
+    EXPECT_EQ(till.answer(), done);
+}
+
 TEST(SecondProtocol, DoesNotWaitForABabblingDeviceToFallSilent) {
     LinkHost till(Protocol::Babble);
     till.params.ProtocolType = 1;

@@ -5,6 +5,7 @@
 #include "emulator/till/Till.h"
 #include "foundation/DriverError.h"
 #include "onec/device/Device1C.h"
+#include "onec/device/FiscalDocument.h"
 
 using namespace talvex;
 
@@ -39,6 +40,14 @@ class Device1C : public testing::Test {
         } catch (const std::exception& error) {
             return error.what();
         }
+    }
+
+    // As the drivers of the standards run an operation.
+    template <class Work>
+    void call(Work work) {
+        object.ApplyDeviceParams();
+        work();
+        FiscalDocument::ForgetTold(object);
     }
 
     TestFolder folder;

@@ -4,6 +4,7 @@
 #include "onec/device/CheckNumbers.h"
 #include "onec/device/FieldChanges.h"
 #include "onec/device/FiscalDocument.h"
+#include "onec/receipts/Receipts1C.h"
 #include "onec/documents/TaxSystems.h"
 #include "onec/documents/Xml1C.h"
 #include "onec/documents/XmlUtils.h"
@@ -79,7 +80,7 @@ TEST_F(Device1C, CancelsAReceiptThatIsOnlyText) {
     object.Open2();
     object.FIsOpenedCheck = true;  // and not fiscal
     device.answer("25", "25 37");
-    object.CancelCheck();
+    receipts::CancelCheck(object);
     EXPECT_FALSE(object.FIsOpenedCheck);
     EXPECT_THAT(till.tape(), testing::HasSubstr("Чек аннулирован"));
     EXPECT_EQ(device.executed("29"), 1);

@@ -53,8 +53,10 @@ class ProcessCheck : public Device1C {
     }
 
     void process(const std::string& package, bool electronically = false) {
-        receipts::doProcessCheck(object, "Петрова", electronically, package, number, shift, sign,
-                                 site);
+        call([&] {
+            receipts::doProcessCheck(object, "Петрова", electronically, package, number, shift,
+                                     sign, site);
+        });
     }
     std::string refusal(const std::string& package) {
         return failure([&] { process(package); });

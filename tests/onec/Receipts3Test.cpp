@@ -71,8 +71,10 @@ class Receipts3 : public Device1C {
         std::string answer;
         const std::string text = failure([&] {
             PutBackFields(object);
-            (isCorrection ? ProcessCorrectionCheck : ProcessCheck)(object, electronically, package,
-                                                                   answer);
+            call([&] {
+                (isCorrection ? ProcessCorrectionCheck : ProcessCheck)(object, electronically,
+                                                                       package, answer);
+            });
         });
         return text.empty() ? answer : text;
     }

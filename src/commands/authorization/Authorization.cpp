@@ -44,7 +44,7 @@ int TFiscalPrinter::SendAuth(const Command& command) try {
     // Without a key nothing goes out: a plug-in would take the customer's money first.
     if (!command.failure() && !updateIsRunning() && GetPrinterModel().GetCapAuthorization())
         authKeys_.Candidates();
-    return send(command, true);
+    return whenPrinted([&] { return send(command, true); });
 } catch (const std::exception& error) {
     return HandleException(error);
 }
@@ -79,9 +79,7 @@ namespace authorization {
 namespace {
 
 // The next command learns anew what the register can do and wants.
-void forgetModel(TFiscalPrinter& p) {
-    p.FGetDeviceMetrics = p.FGetExDeviceMetrics = p.FGetPrinterModel = false;
-}
+void forgetModel(TFiscalPrinter& p) { p.Known() = {}; }
 
 // The register's unique number, which goes with every key.
 Bytes readUIN(TFiscalPrinter& p) {

@@ -8,7 +8,6 @@
 
 #include "commands/FiscalPrinter.h"
 #include "commands/Kept.h"
-#include "commands/Patience.h"
 #include "commands/barcodes/BarcodeRender.h"
 #include "commands/barcodes/Symbol.h"
 #include "commands/graphics/Graphics.h"
@@ -123,16 +122,6 @@ Command& end2DBarcode(TFiscalPrinter& p, Command& command) {
         .Number(Get2DBarcodeAlignment(p), 1);
 }
 
-int sendWhenPrinted(TFiscalPrinter& p, const Command& command) {
-    const Patience patience(p.longestWait, std::chrono::milliseconds(50));
-    for (;;) {
-        const int code = p.Send(command);
-        const bool busy = code == refusal::StillPrinting || code == refusal::BufferFull;
-        if (!busy || !patience.again()) return code;
-        if (const int waited = p.letPrinterFinish()) return waited;
-    }
-}
-
 }  // namespace
 
 int PrintBarCode(TFiscalPrinter& p) {
@@ -228,7 +217,7 @@ int LoadAndPrint2DBarcode(TFiscalPrinter& p) try {
         begin2DBarcode(p).Number(static_cast<std::int64_t>(data.size()), 2).Number(firstBlock, 1);
     if (end2DBarcode(p, command).failure()) return p.Send(command);
     if (const int code = p.LoadBarcodeData(barcodeBlocks, data)) return code;
-    return sendWhenPrinted(p, command);
+    return p.whenPrinted(command);
 } catch (const std::exception& error) {
     return p.HandleException(error);
 }

@@ -26,7 +26,8 @@ bool visit(TFiscalPrinter& driver, FunctionRef<void()> work) {
     const auto guest = [&] {
         const Kept texts(driver.FEncryptData, driver.FEncryptedData, driver.FDecryptData,
                          driver.FDecryptedData);
-        const bool hadConnection = driver.Get_ServerConnected();
+        // A host that has let go of its register may have looked since whether it is connected.
+        const bool hadConnection = driver.Get_ServerConnected() && driver.GetConnected();
         try {
             work();
         } catch (const std::exception& error) {

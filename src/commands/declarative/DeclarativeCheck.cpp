@@ -3,13 +3,17 @@
 #include "commands/FiscalPrinter.h"
 #include "commands/Kept.h"
 #include "commands/documents/Documents.h"
+#include "commands/documents/Outcome.h"
 #include "commands/marking/Marking.h"
+#include "commands/receipts/ReceiptSum.h"
 #include "fiscaldata/DeclarativeCheck.h"
 #include "fiscaldata/FormatTLV.h"
 #include "fiscaldata/TagValue.h"
+#include "foundation/BinUtils.h"
 #include "foundation/CodePage.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
+#include "foundation/PrinterError.h"
 #include "foundation/Text.h"
 
 namespace talvex::declarative {
@@ -17,14 +21,6 @@ namespace talvex::declarative {
 namespace {
 
 const TLogger logger("TDeclarativeCheck");
-
-// Commands that the register refuses because it still prints have done nothing.
-int whenPrinted(TFiscalPrinter& p, FunctionRef<int()> command) {
-    const int code = command();
-    if (code != refusal::StillPrinting) return code;
-    if (const int waited = p.letPrinterFinish()) return waited;
-    return command();
-}
 
 class TDeclarativeCheck {
   public:
@@ -36,14 +32,16 @@ class TDeclarativeCheck {
         prepare();
         readIdentity(answer);
         if (check_.print_document) enablePrint(*check_.print_document);
-        p.Check(p.FNGetStatus());
-        lastDocument_ = p.DocumentNumber;
+        const NumberedDocument before = documents::Last(p);
 
         p.CheckType = check_.OpenCheckType;
-        run([this] { return p.OpenCheck(); });
+        p.Check(p.OpenCheck());
         for (const TTLVTag& tag : check_.Tags) sendTag(tag);
+        // The sum that is compared later cannot show what was lost ahead of the first item.
+        if (!isOpen()) refuseAsClosed();
         for (const TCheckItemRec& item : check_.items) registerItem(item);
-        close();
+        checkSum();
+        close(before);
         tellOfSale(answer);
     }
 
@@ -62,8 +60,6 @@ class TDeclarativeCheck {
         logger.Error("{}", error.what());
     }
 
-    void run(FunctionRef<int()> command) { p.Check(whenPrinted(p, command)); }
-
     void prepare() {
         p.Check(p.GetECRStatus());
         openedAt_ = p.FECRDate + p.FECRTime;
@@ -71,7 +67,7 @@ class TDeclarativeCheck {
             p.Check(p.OpenSession());
             p.letPrinterFinish();
         } else if (p.FECRMode == mode::ReceiptOpen) {
-            run([this] { return p.SysAdminCancelCheck(); });
+            p.Check(p.SysAdminCancelCheck());
         }
     }
 
@@ -103,11 +99,11 @@ class TDeclarativeCheck {
             p.TagNumber = cashier;
             p.TagType = static_cast<std::int32_t>(TTagType::ttString);
             p.TagValueStr = ValueTLV2ASCII(tag.Data);
-            run([this] { return p.FNSendTag(); });
+            p.Check(p.FNSendTag());
             return;
         }
         p.TLVData = GetBinData(tag);
-        run([this] { return p.FNSendTLV(); });
+        p.Check(p.FNSendTLV());
     }
 
     void registerItem(const TCheckItemRec& item) {
@@ -127,11 +123,11 @@ class TDeclarativeCheck {
         };
         give(item.total, p.Summ1, p.Summ1Enabled);
         give(item.vat_total, p.TaxValue, p.TaxValueEnabled);
-        // Unit and part of a piece are among the tags, so that the item is a single command, which
-        // can be given again when the register was busy.
-        p.MeasureUnit = 0;
+        p.MeasureUnit = 0;  // unit and part of a piece are among the tags
         p.DivisionalQuantity = false;
-        run([this] { return p.FNOperation(); });
+        p.Check(p.FNOperation());
+        const double sum = static_cast<double>(item.price.units) * item.quantity;
+        sum_.add(p.Summ1Enabled ? *item.total : Currency{Round2(sum)});
         if (!tagsComeFirst) sendItemTags(item);
     }
 
@@ -157,7 +153,24 @@ class TDeclarativeCheck {
         p.Check(marking::Bind(p));
     }
 
-    void close() {
+    bool isOpen() {
+        p.Check(p.GetShortECRStatus());
+        return p.FECRMode == mode::ReceiptOpen;
+    }
+
+    [[noreturn]] static void refuseAsClosed() {
+        RaiseError(refusal::ReceiptClosed, GetErrorDescription(refusal::ReceiptClosed, true));
+    }
+
+    // The register may have lost the receipt with its power, and begun another one with the next
+    // item. One that tells no subtotal is trusted.
+    void checkSum() {
+        const int code = p.CheckSubTotal();
+        if (code < result::Success) p.Check(code);
+        if (code == result::Success && !sum_.fits(p.Summ1)) refuseAsClosed();
+    }
+
+    void close(const NumberedDocument& before) {
         p.TaxType = check_.tax_system_type;
         p.StringForPrinting.clear();
         p.RoundingSumm = check_.rounding;
@@ -177,42 +190,30 @@ class TDeclarativeCheck {
         // that is still open when the line is back is closed again.
         constexpr int attempts = 3;
         for (int attempt = 1;; ++attempt) {
-            const int code = whenPrinted(p, [this] { return p.FNCloseCheckEx(); });
+            const int code = p.FNCloseCheckEx();
+            if (code == result::Success) return;
             const EDriverError failure(code, p.ResultCodeDescription);
-            if (code == result::Success || (code < 0 && wasClosed())) return;
-            if (attempt == attempts || !isOfTheLine(code) || !isStillOpen()) throw failure;
+            if (code > result::Success && code != refusal::StorageSilent) throw failure;
+            if (const auto receipt = documents::FindAfter(
+                    p, {{fiscal::Receipt, fiscal::StrictForm}, check_.OperationType}, before))
+                return adopt(*receipt);
+            if (attempt == attempts || !isOpen()) throw failure;
         }
     }
 
-    static bool isOfTheLine(int code) {
-        return code == result::NoConnection || code == result::PortUnavailable ||
-               code == result::AnswerLength;
-    }
-
-    bool isStillOpen() {
-        return p.GetShortECRStatus() == result::Success && p.FECRMode == mode::ReceiptOpen;
-    }
-
-    // When the answer to the closing was lost: the register knows whether it has a new receipt.
-    bool wasClosed() {
-        constexpr int receipt = 3, strictForm = 4;
-        p.letPrinterFinish();
-        if (p.FNGetStatus() != result::Success || p.DocumentNumber == lastDocument_) return false;
-        int code = result::NoConnection;
-        for (int attempt = 0; attempt < 3 && code == result::NoConnection; ++attempt)
-            code = documents::Find(p);
-        if (code != result::Success) return false;
-        if (p.DocumentType != receipt && p.DocumentType != strictForm) return false;
+    // The receipt whose closing was carried out without an answer.
+    void adopt(const StoredDocument& receipt) {
+        p.DocumentNumber = static_cast<std::int32_t>(receipt.number);
+        p.FiscalSign = static_cast<std::int32_t>(receipt.fiscalSign);
         p.Change = {check_.total_cash.units + check_.total_cashless.units +
                     check_.total_prepay.units + check_.total_postpay.units +
-                    check_.total_counter_grant.units - p.Summ1.units};
+                    check_.total_counter_grant.units - receipt.total.units};
         p.endReceipt(ReceiptEnd::Closed, p.ClearResult());
-        return true;
     }
 
     TFiscalPrinter& p;
     const TCheckParamsRec& check_;
-    std::int32_t lastDocument_ = 0;  // before this receipt
+    ReceiptSum sum_;
     DATE openedAt_ = 0;
 };
 
@@ -224,8 +225,9 @@ int Render(TFiscalPrinter& p) {
     logger.Debug("{}", p.DeclarativeInput);
     p.ClearResult();
     TDeclarativeAnswer answer;
-    const Kept password(p.FPassword, p.FPassw);
+    const Kept kept(p.FPassword, p.FPassw, p.AutoOpenSession);
     p.Set_Password(p.SysAdminPassword);
+    p.AutoOpenSession = false;  // it is opened here, once, and not asked about ahead of each item
     try {
         const TCheckParamsRec params = LoadCheckParams(p.DeclarativeInput);
         TDeclarativeCheck(p, params).sell(answer);
@@ -236,7 +238,7 @@ int Render(TFiscalPrinter& p) {
         answer.error_description = error.what();
         logger.Error("TDeclarativeCheck.Render Error: {}", error.what());
         logger.Debug("Cancel check due error");
-        whenPrinted(p, [&] { return p.SysAdminCancelCheck(); });
+        p.SysAdminCancelCheck();
         p.setResult(answer.error_code, answer.error_description);
     }
     p.DeclarativeOutput = answer.ToJSON();

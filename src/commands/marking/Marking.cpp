@@ -95,7 +95,7 @@ Command binding(TFiscalPrinter& p) {
 // Once the register has the code, nothing here is a failure: the host would bind it twice.
 int bind(TFiscalPrinter& p, const Command& command) {
     const Bytes tags = p.TLVData;
-    if (const int code = p.sendWhenPrinted(command)) return code;
+    if (const int code = p.whenPrinted(command)) return code;
     reportCode(p, tags);
     const Kept outcome(p.ResultCode, p.ResultCodeDescription, p.FECRInput, p.FECROutput);
     if (showStatus(p) != result::Success)
@@ -131,9 +131,6 @@ int BindLoaded(TFiscalPrinter& p) try {
     if (lengthOf(p.BarCode) > longestCode) throw InvalidProperty("BarCode");
     const Bytes barCode = encodeExactly(p.BarCode, AnsiPage, "BarCode");
     const Command command = p.Cmd(0xFF67).Password().Number(std::ssize(barCode), 1);
-    const int code = p.sendLoaded(barCode, command);
-    if (code != refusal::StillPrinting) return code;
-    if (const int waited = p.letPrinterFinish()) return waited;  // it prints the item
     return p.sendLoaded(barCode, command);
 } catch (const std::exception& error) {
     return p.HandleException(error);
@@ -150,7 +147,7 @@ int SellMedicine(TFiscalPrinter& p) try {
     const Command code = binding(p);
 
     if (const int failure = p.FNOperation()) return failure;
-    if (const int failure = p.sendWhenPrinted(attribute)) return p.failBehindItem(failure);
+    if (const int failure = p.whenPrinted(attribute)) return p.failBehindItem(failure);
     if (const int failure = bind(p, code)) return p.failBehindItem(failure);
     return result::Success;
 } catch (const std::exception& error) {

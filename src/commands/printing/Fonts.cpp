@@ -46,7 +46,7 @@ constexpr int halfRoundedUp(int value) { return (value + 1) / 2; }
 
 int TFiscalPrinter::GetFontMetrics() try {
     FECRInput.reset(), FECROutput.reset();
-    if (!FGetDeviceMetrics && !FGetExDeviceMetrics)
+    if (!known_.FGetDeviceMetrics && !known_.FGetExDeviceMetrics)
         if (const int code = GetDeviceMetrics()) return code;
     if (IsProtocolAtLeast(1, 5)) return Send(Cmd(0x26).Password().Byte(FontType));
     return GetFontParams();
@@ -95,16 +95,16 @@ int TFiscalPrinter::GetFontParams() {
 
 int TFiscalPrinter::ReadDefaultFont() {
     constexpr int firstFont = 1;
-    if (defaultFont_ != 0) return defaultFont_;
-    if (IsModelType2(GetPrinterModel().ModelID)) return defaultFont_ = firstFont;
+    if (known_.defaultFont != 0) return known_.defaultFont;
+    if (IsModelType2(GetPrinterModel().ModelID)) return known_.defaultFont = firstFont;
     const Kept password(FPassw);
     FPassw = SysAdminPassword;
     try {
         const auto font = static_cast<int>(ReadTableInt(table::Fonts, 1, 23));
-        return defaultFont_ = std::max(font, firstFont);  // 0 is a setting that nobody has made
+        return known_.defaultFont = std::max(font, firstFont);  // 0 is a setting that nobody has made
     } catch (const EDriverError& error) {
         // A register that refuses has no such setting; a broken link says nothing about it.
-        if (error.ErrorCode() > 0) defaultFont_ = firstFont;
+        if (error.ErrorCode() > 0) known_.defaultFont = firstFont;
         return firstFont;
     }
 }
@@ -120,10 +120,10 @@ int TFiscalPrinter::charactersInLine() {
 }
 
 int TFiscalPrinter::GetPrintStringWidth() {
-    if (printStringWidth_ != 0) return printStringWidth_;
+    if (known_.printStringWidth != 0) return known_.printStringWidth;
     logger_.Debug("GetPrintStringWidth");
     FontType = ReadDefaultFont();
-    return printStringWidth_ = charactersInLine();
+    return known_.printStringWidth = charactersInLine();
 }
 
 int TFiscalPrinter::GetCharLineLength() {

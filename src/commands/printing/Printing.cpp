@@ -123,13 +123,13 @@ int TFiscalPrinter::CutCheck() {
     constexpr int onReceiptRibbon = 2;
     if (FeedAfterCut && (FeedLineCount < 0 || FeedLineCount > 0xFF))
         return InvalidParam("FeedLineCount");
-    if (!FGetECRStatus)
+    if (!known_.FGetECRStatus)
         if (const int code = GetECRStatus()) return code;
     // This firmware has the two kinds of cut the other way round.
     const bool swapped = ECRBuild == 4766 && ECRSoftDateInt == TECRDate{30, 1, 6};
     const int code = Send(Cmd(0x25).Password().Number(CutType != swapped, 1));
     if (code != result::Success || !FeedAfterCut) return code;
-    return sendWhenPrinted(Cmd(0x29).Password().Number(onReceiptRibbon, 1).Byte(FeedLineCount));
+    return whenPrinted(Cmd(0x29).Password().Number(onReceiptRibbon, 1).Byte(FeedLineCount));
 }
 
 int TFiscalPrinter::OpenScreen() { return Send(Cmd(0xF0).Password().Number(1, 1)); }

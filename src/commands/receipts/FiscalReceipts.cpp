@@ -37,7 +37,7 @@ std::int64_t barCodeNumber(const std::string& barCode) {
 int TFiscalPrinter::sendInSession(const Command& command, bool isAuthorized) {
     if (command.failure()) return HandleException(*command.failure());
     if (const int code = SafeOpenSession()) return code;
-    return isAuthorized ? SendAuth(command) : Send(command);
+    return isAuthorized ? SendAuth(command) : whenPrinted(command);
 }
 
 // What an item says beyond the fields of its command.
@@ -55,13 +55,6 @@ std::vector<Command> TFiscalPrinter::itemTags() {
         std::ranges::for_each(MakeFractionTags(Numerator, Denominator), add);
     }
     return commands;
-}
-
-int TFiscalPrinter::sendWhenPrinted(const Command& command) {
-    const int code = Send(command);
-    if (code != refusal::StillPrinting) return code;
-    if (const int waited = letPrinterFinish()) return waited;
-    return Send(command);
 }
 
 // A cashier who only reads what is wrong would sell the item again.
@@ -91,11 +84,11 @@ int TFiscalPrinter::FNOperation() try {
     // The item waits for the texts ahead of it as its tags wait for the item: a host that is told
     // of a busy register cannot know which of them it has refused.
     if (!tagsComeFirst)
-        if (const int code = sendWhenPrinted(item)) return code;
+        if (const int code = whenPrinted(item)) return code;
     for (const Command& tag : tags)
-        if (const int code = sendWhenPrinted(tag))
+        if (const int code = whenPrinted(tag))
             return tagsComeFirst ? code : failBehindItem(code);
-    return tagsComeFirst ? sendWhenPrinted(item) : result::Success;
+    return tagsComeFirst ? whenPrinted(item) : result::Success;
 } catch (const std::exception& error) {
     return HandleException(error);
 }
@@ -130,12 +123,12 @@ int TFiscalPrinter::FNDiscountTaxOperation() try {
 }
 
 int TFiscalPrinter::FNDiscountChargeRN() {
-    return Send(Cmd(0xFF4B)
-                    .Password()
-                    .Money(DiscountValue)
-                    .Money(ChargeValue)
-                    .TaxBits()
-                    .TextUpTo(StringForPrinting, itemNameLength));
+    return whenPrinted(Cmd(0xFF4B)
+                           .Password()
+                           .Money(DiscountValue)
+                           .Money(ChargeValue)
+                           .TaxBits()
+                           .TextUpTo(StringForPrinting, itemNameLength));
 }
 
 int TFiscalPrinter::FNCloseCheckEx() { return closeFiscalReceipt(fiscalClosing(0xFF45, 6)); }
@@ -193,11 +186,11 @@ int TFiscalPrinter::buildCorrection(std::uint16_t code, int summs) {
 }
 
 int TFiscalPrinter::Annulment() {
-    return Send(Cmd(0x55).Password().Long(DocumentNumber).Summs(1, 6));
+    return whenPrinted(Cmd(0x55).Password().Long(DocumentNumber).Summs(1, 6));
 }
 
 int TFiscalPrinter::AnnulmentRB() {
-    return Send(Cmd(0x56).Password().Long(DocumentNumber).Summs(4, 6));
+    return whenPrinted(Cmd(0x56).Password().Long(DocumentNumber).Summs(4, 6));
 }
 
 int TFiscalPrinter::CloseCheckBel() {
@@ -205,7 +198,7 @@ int TFiscalPrinter::CloseCheckBel() {
     command.Money(DiscountValue).Money(ChargeValue).Percent(DiscountOnCheck);
     if (UseTaxDiscountBel)
         command.Money(Discount1).Money(Discount2).Money(Discount3).Money(Discount4);
-    return endReceipt(ReceiptEnd::Closed, Send(command));
+    return endReceipt(ReceiptEnd::Closed, whenPrinted(command));
 }
 
 }  // namespace talvex

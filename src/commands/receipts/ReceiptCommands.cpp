@@ -17,7 +17,7 @@ namespace talvex {
 
 int TFiscalPrinter::OpenCheck() {
     if (const int code = SafeOpenSession()) return code;
-    return opened(Send(Cmd(0x8D).Password().Byte(CheckType)));
+    return opened(whenPrinted(Cmd(0x8D).Password().Byte(CheckType)));
 }
 
 int TFiscalPrinter::Sale() {
@@ -45,10 +45,11 @@ int TFiscalPrinter::registerItem(std::uint16_t operation) try {
         Command command = Cmd(operation).Password().Quantity().Price();
         command.Number(departmentOfWare, 1).Taxes().Text(Format("%.4d", WareCode), textSize);
         if (WareCode < 1 || WareCode > mostWare) command.Fail(InvalidProperty("WareCode"));
-        return Send(command);
+        return whenPrinted(command);
     }
     UpdateStringForPrinting();
-    return Send(Cmd(operation).Password().Quantity().Price().Byte(Department).Taxes().PrintText());
+    return whenPrinted(
+        Cmd(operation).Password().Quantity().Price().Byte(Department).Taxes().PrintText());
 } catch (const std::exception& error) {
     return HandleException(error);
 }
@@ -74,7 +75,7 @@ int TFiscalPrinter::ExcisableOperation() {
     Command command = Cmd(0x8F).Password().Byte(OperationType).Byte(ExciseCode);
     command.Byte(Department).Price().Taxes();
     const std::size_t room = Command::Longest - command.bytes().size() - barCode.size();
-    return opened(Send(command.PrintText(40, std::min(longestText, room)).Data(barCode)));
+    return opened(whenPrinted(command.PrintText(40, std::min(longestText, room)).Data(barCode)));
 }
 
 int TFiscalPrinter::Discount() { return adjust(0x86); }
@@ -83,10 +84,10 @@ int TFiscalPrinter::StornoDiscount() { return adjust(0x8A); }
 int TFiscalPrinter::StornoCharge() { return adjust(0x8B); }
 
 int TFiscalPrinter::adjust(std::uint16_t operation) {
-    return Send(Cmd(operation).Password().Money(Summ1).Taxes().PrintText());
+    return whenPrinted(Cmd(operation).Password().Money(Summ1).Taxes().PrintText());
 }
 
-int TFiscalPrinter::CheckSubTotal() { return Send(Cmd(0x89).Password()); }
+int TFiscalPrinter::CheckSubTotal() { return whenPrinted(Cmd(0x89).Password()); }
 
 int TFiscalPrinter::CloseCheck() {
     return endReceipt(ReceiptEnd::Closed, SendAuth(addClosing(Cmd(0x85).Password().Summs(4))));
@@ -95,7 +96,7 @@ int TFiscalPrinter::CloseCheckEx() {
     return endReceipt(ReceiptEnd::Closed, SendAuth(addClosing(Cmd(0x8E).Password().Summs(16))));
 }
 int TFiscalPrinter::CloseCheckWithKPK() {
-    return endReceipt(ReceiptEnd::Closed, Send(addClosing(Cmd(0xCC).Password().Summs(4))));
+    return endReceipt(ReceiptEnd::Closed, whenPrinted(addClosing(Cmd(0xCC).Password().Summs(4))));
 }
 
 Command TFiscalPrinter::addClosing(Command command) {
@@ -103,7 +104,7 @@ Command TFiscalPrinter::addClosing(Command command) {
 }
 
 int TFiscalPrinter::CancelCheck() {
-    return endReceipt(ReceiptEnd::Cancelled, Send(Cmd(0x88).Password()));
+    return endReceipt(ReceiptEnd::Cancelled, whenPrinted(Cmd(0x88).Password()));
 }
 
 // Only who has opened a receipt may cancel it, so this tries the operators' passwords in turn.
@@ -124,10 +125,10 @@ int TFiscalPrinter::SysAdminCancelCheck() {
     return code;
 }
 
-int TFiscalPrinter::CashIncome() { return Send(Cmd(0x50).Password().Money(Summ1)); }
-int TFiscalPrinter::CashOutcome() { return Send(Cmd(0x51).Password().Money(Summ1)); }
+int TFiscalPrinter::CashIncome() { return whenPrinted(Cmd(0x50).Password().Money(Summ1)); }
+int TFiscalPrinter::CashOutcome() { return whenPrinted(Cmd(0x51).Password().Money(Summ1)); }
 int TFiscalPrinter::OpenDrawer() { return Send(Cmd(0x28).Password().Byte(DrawerNumber)); }
-int TFiscalPrinter::RepeatDocument() { return Send(Cmd(0x8C).Password()); }
+int TFiscalPrinter::RepeatDocument() { return whenPrinted(Cmd(0x8C).Password()); }
 
 int TFiscalPrinter::opened(int code) {
     DrvOpenCheck();

@@ -25,7 +25,7 @@ std::size_t usualSize(int kind) {
 
 // Sums may be counted in other units from now on, also when the answer got lost.
 int withNewMoneyUnits(TFiscalPrinter& printer, int code) {
-    printer.FECRFlagsValid = false, printer.FSummFactor = 0;
+    printer.Known().FSummFactor = 0;
     return code;
 }
 

@@ -16,14 +16,14 @@ std::string nameOr(std::string_view unknown, FunctionRef<std::string()> name) tr
 
 }  // namespace
 
-int TFiscalPrinter::PrintReportWithoutCleaning() { return Send(Cmd(0x40).Password()); }
-int TFiscalPrinter::PrintDepartmentReport() { return Send(Cmd(0x42).Password()); }
-int TFiscalPrinter::PrintTaxReport() { return Send(Cmd(0x43).Password()); }
-int TFiscalPrinter::PrintCashierReport() { return Send(Cmd(0x44).Password()); }
-int TFiscalPrinter::PrintHourlyReport() { return Send(Cmd(0x45).Password()); }
-int TFiscalPrinter::PrintWareReport() { return Send(Cmd(0x46).Password()); }
-int TFiscalPrinter::PrintOperationReg() { return Send(Cmd(0x2C).Password()); }
-int TFiscalPrinter::PrintOperationalTaxReport() { return Send(Cmd(0xE8).Password()); }
+int TFiscalPrinter::PrintReportWithoutCleaning() { return whenPrinted(Cmd(0x40).Password()); }
+int TFiscalPrinter::PrintDepartmentReport() { return whenPrinted(Cmd(0x42).Password()); }
+int TFiscalPrinter::PrintTaxReport() { return whenPrinted(Cmd(0x43).Password()); }
+int TFiscalPrinter::PrintCashierReport() { return whenPrinted(Cmd(0x44).Password()); }
+int TFiscalPrinter::PrintHourlyReport() { return whenPrinted(Cmd(0x45).Password()); }
+int TFiscalPrinter::PrintWareReport() { return whenPrinted(Cmd(0x46).Password()); }
+int TFiscalPrinter::PrintOperationReg() { return whenPrinted(Cmd(0x2C).Password()); }
+int TFiscalPrinter::PrintOperationalTaxReport() { return whenPrinted(Cmd(0xE8).Password()); }
 int TFiscalPrinter::ResetSummary() { return Send(Cmd(0x27).Password()); }
 
 int TFiscalPrinter::GetCashReg() { return Send(Cmd(0x1A).Password().Byte(RegisterNumber)); }
@@ -34,13 +34,13 @@ int TFiscalPrinter::GetWareBaseCashRegs() {
 }
 
 std::string TFiscalPrinter::Get_NameCashReg() const {
-    return nameOr("?", [this] { return printerModel_.GetCashRegName(RegisterNumber); });
+    return nameOr("?", [this] { return known_.model.GetCashRegName(RegisterNumber); });
 }
 std::string TFiscalPrinter::Get_NameCashRegEx() const {
-    return nameOr("?", [this] { return printerModel_.GetCashRegNameEx(RegisterNumber); });
+    return nameOr("?", [this] { return known_.model.GetCashRegNameEx(RegisterNumber); });
 }
 std::string TFiscalPrinter::Get_NameOperationReg() const {
-    return nameOr("?", [this] { return printerModel_.GetOperRegName(RegisterNumber); });
+    return nameOr("?", [this] { return known_.model.GetOperRegName(RegisterNumber); });
 }
 
 int TFiscalPrinter::ReadLastReceipt() { return Send(Cmd(0xD5).Password()); }

@@ -125,14 +125,14 @@ void TFiscalPrinter::correctClock() {
 }
 
 void TFiscalPrinter::tellOfShift(void (IBridgeEvents::*event)(const std::string&)) {
-    ecrInfoCache_.read.reset();
+    known_.info.read.reset();
     tellBridge([&](IBridgeEvents& bridge, const std::string& serial) { (bridge.*event)(serial); });
 }
 
 void TFiscalPrinter::tellBridge(
     FunctionRef<void(IBridgeEvents&, const std::string& serialNumber)> event) {
     // Nobody can have subscribed to a register that the bridge has not yet asked about.
-    if (!bridgeEvents_ || !isPublished_) return;
+    if (!bridgeEvents_ || !known_.isPublished) return;
     try {
         if (bridgeEvents_->IsSubscribed(publishedSerial_)) event(*bridgeEvents_, publishedSerial_);
     } catch (const std::exception& error) {

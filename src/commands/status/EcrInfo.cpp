@@ -40,8 +40,6 @@ void TEcrInfo::UpdateECRDateTime() {
 EcrInfoResult TFiscalPrinter::FillEcrInfo(TEcrInfo& info) {
     EcrInfoResult result = EcrInfoResult::DriverBusy;
     const auto fill = [&] {
-        TDriverState host;
-        host.Assign(*this);
         std::string_view step = "GetECRStatus";
         result = EcrInfoResult::Filled;
         try {
@@ -50,9 +48,8 @@ EcrInfoResult TFiscalPrinter::FillEcrInfo(TEcrInfo& info) {
             logger_.Error("{} [FillEcrInfo]: {}", step, error.what());
             result = EcrInfoResult::Failed;
         }
-        Assign(host);
     };
-    betweenCalls(fill, {}, patience);
+    betweenCalls([&] { keepHostValues(fill); }, {}, patience);
     return result;
 }
 
@@ -75,7 +72,7 @@ TEcrInfo TFiscalPrinter::readEcrInfo(std::string_view& step) {
     info.developer = info.manufacturer = company;
     if (needsServicePassword()) Set_Password(ServicePassword);
 
-    EcrInfoCache& cache = ecrInfoCache_;
+    EcrInfoCache& cache = known_.info;
     const auto readOnce = [&](std::optional<std::string>& text, std::string_view name, int field) {
         if (text) return;
         logger_.Debug("READ {} FROM TABLE", name);
@@ -112,7 +109,7 @@ TEcrInfo TFiscalPrinter::readEcrInfo(std::string_view& step) {
 
     // A plug-in may have disconnected meanwhile; then this raises.
     info.ecrSerial = publishedSerial_ = cache.serial.value();
-    isPublished_ = true;
+    known_.isPublished = true;
     info.fnSerial = cache.storageSerial.value();
     info.ecrRegNumber = cache.registrationNumber.value();
     info.fnValidityDate = cache.expiry.value();

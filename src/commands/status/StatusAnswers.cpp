@@ -98,7 +98,7 @@ void fullStatusRest(Printer& printer, const Answer& answer) {
     if (const ByteView skno = take(printer.KnownModel().GetCapSKNO()); !skno.empty())
         printer.SKNOStatus = static_cast<std::int32_t>(numberOf(skno));
 
-    printer.FGetECRStatus = true;
+    printer.Known().FGetECRStatus = true;
     printer.NoteSerialNumber(serial);
 }
 
@@ -116,7 +116,7 @@ void deviceMetricsRest(Printer& printer, const Answer& answer) {
     printer.UDescription = printer.Translate(printer.DeviceToStr(answer.payload.subspan(6)));
     printer.SetModel(MetricsToModel(printer.FUModel, printer.UMajorType, printer.UMinorType,
                                     printer.UMajorProtocolVersion, printer.UMinorProtocolVersion));
-    printer.FGetDeviceMetrics = true;
+    printer.Known().FGetDeviceMetrics = true;
 }
 
 // 0xF701: what the model can do. A bit for each ability, lowest first; then its numbers.
@@ -180,7 +180,7 @@ void modelParameters(Printer& printer, const Answer& answer) {
             model.SetParamValue(field.parameter,
                                 present ? numberOf(data.subspan(field.offset, field.width)) : 0);
     }
-    printer.FGetExDeviceMetrics = true;
+    printer.Known().FGetExDeviceMetrics = true;
 }
 
 // 0xF710: the print buffer, whose answer depends on what the request's third byte asks for

@@ -33,7 +33,7 @@ int TFiscalPrinter::FNGetNonClearableSummEx() {
 
 int TFiscalPrinter::FNResetState() { return Send(Cmd(0xFF07).Password().Byte(RequestType)); }
 int TFiscalPrinter::FNCancelDocument() {
-    return endReceipt(ReceiptEnd::Cancelled, Send(Cmd(0xFF08).Password()));
+    return endReceipt(ReceiptEnd::Cancelled, whenPrinted(Cmd(0xFF08).Password()));
 }
 int TFiscalPrinter::FNCountersSync() { return Send(Cmd(0xFF62).Password()); }
 
@@ -41,7 +41,7 @@ int TFiscalPrinter::ReadRNMTj() { return Send(Cmd(0x0F).Password()); }
 int TFiscalPrinter::WriteRNMTj() { return Send(Cmd(0x0E).Password().Text(RNM, 16)); }
 
 int TFiscalPrinter::FNBeginRegistrationReport() {
-    return Send(Cmd(0xFF05).Password().Byte(ReportTypeInt));
+    return whenPrinted(Cmd(0xFF05).Password().Byte(ReportTypeInt));
 }
 int TFiscalPrinter::FNBuildRegistrationReport() { return SendAuth(registrationReport(0xFF06)); }
 int TFiscalPrinter::FNBuildReregistrationReport() {
@@ -66,20 +66,20 @@ int TFiscalPrinter::FNGetFiscalizationResultByNumber() {
     return Send(Cmd(0xFF4C).Password().Byte(RegistrationNumber));
 }
 
-int TFiscalPrinter::FNBeginCalculationStateReport() { return Send(Cmd(0xFF37).Password()); }
-int TFiscalPrinter::FNBuildCalculationStateReport() { return Send(Cmd(0xFF38).Password()); }
-int TFiscalPrinter::FNBeginCloseFiscalMode() { return Send(Cmd(0xFF3D).Password()); }
+int TFiscalPrinter::FNBeginCalculationStateReport() { return whenPrinted(Cmd(0xFF37).Password()); }
+int TFiscalPrinter::FNBuildCalculationStateReport() { return whenPrinted(Cmd(0xFF38).Password()); }
+int TFiscalPrinter::FNBeginCloseFiscalMode() { return whenPrinted(Cmd(0xFF3D).Password()); }
 int TFiscalPrinter::FNCloseFiscalMode() { return SendAuth(Cmd(0xFF3E).Password()); }
 
 // What OpenSession may have to register first is refused once the opening has begun.
 int TFiscalPrinter::FNBeginOpenSession() {
     return guarded([this] {
         formatChange_->EnsureFFD12();
-        Check(Send(Cmd(0xFF41).Password()));
+        Check(whenPrinted(Cmd(0xFF41).Password()));
     });
 }
 
-int TFiscalPrinter::FNBeginCloseSession() { return Send(Cmd(0xFF42).Password()); }
+int TFiscalPrinter::FNBeginCloseSession() { return whenPrinted(Cmd(0xFF42).Password()); }
 
 int TFiscalPrinter::FNInterruptFiscalDocumentReading() {
     return guarded([this] { DocumentReader(*this).readAway(); });

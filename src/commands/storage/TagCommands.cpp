@@ -29,7 +29,7 @@ constexpr int standardProtocol = 0;
 
 int TFiscalPrinter::FNSendTLV() {
     if (TLVData.size() <= longestTLV || GetProtocolType() != standardProtocol)
-        return Send(Cmd(0xFF0C).Password().Data(TLVData));
+        return whenPrinted(Cmd(0xFF0C).Password().Data(TLVData));
     return sendLoaded(TLVData, Cmd(0xFF64).Password());
 }
 
@@ -38,13 +38,13 @@ int TFiscalPrinter::sendLoaded(ByteView data, const Command& command) {
     const std::lock_guard guard(sendLock_);
     constexpr int tlvBlocks = 1;
     if (const int code = LoadBarcodeData(tlvBlocks, data)) return code;
-    return Send(command);
+    return whenPrinted(command);
 }
 
 int TFiscalPrinter::FNSendTLVOperation() {
     if (TLVData.size() > longestTLV && GetProtocolType() == standardProtocol)
         return setResult(result::TLVTooLong, GetRes(text::TLVTooLong));
-    return sendWhenPrinted(Cmd(0xFF4D).Password().Data(TLVData));
+    return whenPrinted(Cmd(0xFF4D).Password().Data(TLVData));
 }
 
 int TFiscalPrinter::LoadBarcodeData(int blockType, ByteView data) {
@@ -56,7 +56,7 @@ int TFiscalPrinter::LoadBarcodeData(int blockType, ByteView data) {
     for (int number = 0; !data.empty(); ++number) {
         const ByteView block = data.first(std::min(blockSize, data.size()));
         const int code =
-            Send(Cmd(0xDD).Password().Number(blockType, 1).Number(number, 1).Data(block));
+            whenPrinted(Cmd(0xDD).Password().Number(blockType, 1).Number(number, 1).Data(block));
         if (code != result::Success) return code;
         data = data.subspan(block.size());
     }

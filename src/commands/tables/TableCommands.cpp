@@ -77,15 +77,15 @@ int TFiscalPrinter::ReadFieldStruct() {
 }
 
 const TFieldStruct* TFiscalPrinter::FindCachedField(int table, int field) const {
-    const auto found = fieldStructs_.find({table, field});
-    return found == fieldStructs_.end() ? nullptr : &found->second;
+    const auto found = known_.fields.find({table, field});
+    return found == known_.fields.end() ? nullptr : &found->second;
 }
 
 void TFiscalPrinter::AddCachedFieldStruct(const TFieldStruct& field) {
     logger_.Debug("Struct Cached: {}, {} {}, min= {}, max={}, size={}, type={}", field.TableNumber,
                   field.FieldNumber, field.FieldName, field.MinValue, field.MaxValue,
                   field.FieldSize, BoolToStr(field.FieldType));
-    fieldStructs_.insert_or_assign({field.TableNumber, field.FieldNumber}, field);
+    known_.fields.insert_or_assign({field.TableNumber, field.FieldNumber}, field);
 }
 
 void TFiscalPrinter::ShowFieldStruct(const TFieldStruct& field) {
@@ -221,7 +221,7 @@ int TFiscalPrinter::writeCell(int table, int row, int field, const std::string& 
 
 // The register decides what becomes of a number, so it is asked for the field's type each time.
 void TFiscalPrinter::WriteTableInt(int table, int row, int field, std::int64_t value) {
-    fieldStructs_.erase({CorrectTableNumber(table), field});
+    known_.fields.erase({CorrectTableNumber(table), field});
     WriteTableStr(table, row, field, std::to_string(value));
 }
 

@@ -8,7 +8,6 @@
 #include "foundation/DeviceValues.h"
 #include "foundation/Sha256.h"
 #include "maintenance/firmware/UpdateHistory.h"
-#include "plugins/HeardState.h"
 
 namespace talvex {
 
@@ -78,7 +77,6 @@ void TFirmwareUpdatePlugin::CallEnded() {
     if (!driver_.FConnected) return;  // the host has let go of the register
     const Kept busy(isBusy_);
     isBusy_ = true;
-    const HeardState heard(driver_);
     logger.Debug("CallEnded.begin");
     if (!isRead_) Init();
     UpdateFirmware(isShiftClosed);

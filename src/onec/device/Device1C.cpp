@@ -43,14 +43,14 @@ int TDevices1C::GetFreeID() const {
 
 TDevice1C::~TDevice1C() {
     try {
-        driver_.run(&ITalvex49::Disconnect);
+        driver_.always(&ITalvex49::Disconnect);
     } catch (const std::exception& error) {
         logger_.Error("Disconnect: {}", error.what());
     }
 }
 
 void TDevice1C::Disconnect() {
-    if (!Params.KgKKTEnabled && !Params.ODEnabled) driver_.run(&ITalvex49::Disconnect);
+    if (!Params.KgKKTEnabled && !Params.ODEnabled) driver_.always(&ITalvex49::Disconnect);
 }
 
 void TDevice1C::Check(int code, std::string_view prefix) {
@@ -96,7 +96,7 @@ TDevice1C::PortLock::PortLock(TDevice1C& device) : device_(device) {
 TDevice1C::PortLock::~PortLock() {
     if (device_.FIsOpenedCheck) return;
     try {
-        device_.driver_.run(&ITalvex49::UnlockPort);
+        device_.driver_.always(&ITalvex49::UnlockPort);
     } catch (const std::exception& error) {
         device_.logger_.Error("UnlockPort: {}", error.what());
     }
@@ -105,11 +105,6 @@ TDevice1C::PortLock::~PortLock() {
 void TDevice1C::CheckReceiptOpened() const {
     constexpr int receiptClosed = 2000;
     if (!FIsOpenedCheck) RaiseError(receiptClosed, GetRes(text::ReceiptClosed));
-}
-
-void TDevice1C::CancelCheck() {
-    const PortLock lock(*this);
-    CancelAnyCheck();
 }
 
 void TDevice1C::CancelAnyCheck() {

@@ -15,6 +15,7 @@
 #include <string_view>
 #include <vector>
 
+#include "commands/receipts/ReceiptSum.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/Log.h"
 #include "onec/device/DeviceParams.h"
@@ -64,6 +65,8 @@ struct TDeviceState {
     int fRecType = 0;                // of the receipt, as 1C numbers them
     bool FSessionRegOpened = false;  // the open receipt was opened to check marking codes
     int FSessionRegNumber = 0;       // and its shift
+    std::optional<ReceiptSum> FSum;  // of the open receipt, as far as the device can count it
+    std::string FReceiptName;        // what tells it from all others
     int FNonFiscalCheckNumber = 1;
     int FUserPassword = 0, FLogoSize = 0;
     std::string FSerialNumber;
@@ -95,7 +98,6 @@ class TDevice1C : public TDeviceState {
     void RebootECR() { Do(&ITalvex49::RebootKKT); }
     void WaitForConnect();
 
-    void CancelCheck();
     void PrintDepartmentReport() { PrintReport(&ITalvex49::PrintDepartmentReport); }
     void PrintTaxReport() { PrintReport(&ITalvex49::PrintTaxReport); }
 
@@ -180,11 +182,10 @@ class TDevice1C : public TDeviceState {
     bool IsElsewhere(std::string_view operation) const;
 
     int BPOVersion = 0;
+    // Documents of the call that is running. They stay noted until it has succeeded.
+    std::vector<std::string> FCalls;
     bool FUseAdminPassword = false;
     bool FOldKKT = false;  // without fiscal storage
-    // It could not be reached again. Until the next operation nobody asks it, which would only keep
-    // the cashier waiting; what is left to do is remembered.
-    bool FIsGone = false;
     int FFFDVersion = 0;
     std::string FAddressSiteInspections, FSenderEmail;
     std::array<std::string, 10> FTaxNames;

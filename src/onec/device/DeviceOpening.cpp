@@ -93,10 +93,10 @@ void TDevice1C::WaitForConnect() {
     const Patience patience(deviceWaits.connecting, std::chrono::milliseconds(20));
     int code = 0;
     do {
-        driver_.run(&ITalvex49::Disconnect);
-        code = driver_.run(&ITalvex49::Connect);
+        driver_.always(&ITalvex49::Disconnect);
+        code = driver_.always(&ITalvex49::Connect);
     } while (code != result::Success && patience.again());
-    FIsGone = code != result::Success;
+    code == result::Success ? driver_.hope() : driver_.giveUp();
     Check(code);
 }
 

@@ -119,9 +119,9 @@ void TDevice1C::PrintReport(HRESULT (ITalvex::*report)(LONG*)) try {
         const PortLock lock(*this);
         Do(report);
     }
-    driver_.run(&ITalvex49::Disconnect);
+    driver_.always(&ITalvex49::Disconnect);
 } catch (...) {
-    driver_.run(&ITalvex49::Disconnect);
+    driver_.always(&ITalvex49::Disconnect);
     throw;
 }
 

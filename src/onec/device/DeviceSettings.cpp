@@ -92,15 +92,16 @@ void TDevice1C::SetParams(const T1CDriverParams& p) {
 // its settings at once: it first reads what other programs have stored meanwhile.
 void TDevice1C::ApplyDeviceParams() {
     logger_.Debug("ApplyDeviceParams");
-    FIsGone = false;
+    driver_.hope();
+    FCalls.clear();
     bool same = true;
     forEachSetting(Params, [&](auto get, auto, const auto& value) {
         same = same && driver_.get(get) == value;
     });
     if (same) return;
-    const bool canStore = driver_.run(&ITalvex49::ReadParams) == result::Success;
+    const bool canStore = driver_.always(&ITalvex49::ReadParams) == result::Success;
     forEachSetting(Params, [&](auto, auto set, const auto& value) { driver_.set(set, value); });
-    if (canStore) driver_.run(&ITalvex49::SaveParams);
+    if (canStore) driver_.always(&ITalvex49::SaveParams);
     logger_.Debug("ApplyDeviceParams.end");
 }
 

@@ -1,7 +1,11 @@
 #include "onec/device/FieldChanges.h"
 
 #include <algorithm>
+#include <cctype>
+#include <mutex>
 #include <utility>
+
+#include "onec/Texts1C.h"
 
 namespace talvex {
 
@@ -15,9 +19,16 @@ void write(TDevice1C& device, const TableField& to) {
     }
 }
 
+// Held by the program whose document needs the changed fields. It is free as soon as that has ended.
+NamedLock LockOf(const TDevice1C& device) {
+    std::string name = "Fields" + device.FSerialNumber;
+    std::erase_if(name, [](unsigned char c) { return !std::isalnum(c); });
+    return NamedLock(name);
+}
+
 // The last change first. Gives those that are still to be done.
 std::vector<TableField> putBack(TDevice1C& device, std::vector<TableField> fields) {
-    while (!fields.empty() && !device.FIsGone) try {
+    while (!fields.empty()) try {
             device.SetAdminPassword();
             write(device, fields.back());
             fields.pop_back();
@@ -32,7 +43,23 @@ std::vector<TableField> putBack(TDevice1C& device, std::vector<TableField> field
 
 }  // namespace
 
+// Until then a field may have a value that another program has given it for its own document.
+void FieldChanges::waitForOthers() {
+    if (lock_) return;
+    lock_.emplace(LockOf(device_));
+    if (!lock_->lockFor(deviceWaits.printing)) {
+        lock_.reset();
+        throw std::runtime_error(std::string(text::NotReady));
+    }
+}
+
+FieldChanges::~FieldChanges() {
+    PutBack();
+    if (lock_) lock_->unlock();
+}
+
 void FieldChanges::Write(int table, int row, int field, std::string_view value) {
+    waitForOthers();
     std::string former = device_.ReadTableStr(table, row, field);
     if (former == value) return;
     note({table, row, field, std::move(former)});
@@ -40,6 +67,7 @@ void FieldChanges::Write(int table, int row, int field, std::string_view value) 
 }
 
 void FieldChanges::Write(int table, int row, int field, int value) {
+    waitForOthers();
     const int former = device_.ReadTableInt(table, row, field);
     if (former == value) return;
     note({table, row, field, former});
@@ -69,11 +97,15 @@ void FieldChanges::settle(const std::vector<TableField>& left) {
     former_.clear();
 }
 
-void PutBackFields(TDevice1C& device) {
-    const auto owed = recall(device.FSerialNumber).fields;
-    if (owed.empty()) return;
-    const auto left = putBack(device, owed);
+void PutBackFields(TDevice1C& device) try {
+    if (recall(device.FSerialNumber).fields.empty()) return;
+    NamedLock lock = LockOf(device);
+    if (!lock.lockFor(std::chrono::milliseconds(0))) return;  // who has changed them still works
+    const std::unique_lock held(lock, std::adopt_lock);
+    const auto left = putBack(device, recall(device.FSerialNumber).fields);
     remember(device.FSerialNumber, [&](RegisterMemory& memory) { memory.fields = left; });
+} catch (const std::exception& error) {
+    device.Logger().Error("{}", error.what());
 }
 
 }  // namespace talvex

@@ -1,6 +1,6 @@
 // Fields of the register's tables that an operation changes for its own time, or that may keep
 // their new values only when it succeeds. A value that the register does not take back is
-// remembered, and the device puts it back before its next operation.
+// remembered, and the device puts it back before its next operation. Two programs do this in turns.
 //
 //     FieldChanges changes(device);
 //     changes.Write(table::Storage, 1, 9, address);
@@ -12,6 +12,7 @@
 
 #include "onec/device/Device1C.h"
 #include "onec/device/RegisterMemory.h"
+#include "platform/NamedLock.h"
 
 namespace talvex {
 
@@ -23,7 +24,7 @@ class FieldChanges {
 
     explicit FieldChanges(TDevice1C& device, Kind kind = Kind::Temporary)
         : device_(device), kind_(kind) {}
-    ~FieldChanges() { PutBack(); }
+    ~FieldChanges();
     FieldChanges(const FieldChanges&) = delete;
     FieldChanges& operator=(const FieldChanges&) = delete;
 
@@ -35,11 +36,13 @@ class FieldChanges {
     void PutBack();  // never raises
 
   private:
+    void waitForOthers();
     void note(TableField former);
     void settle(const std::vector<TableField>& left);
 
     TDevice1C& device_;
     Kind kind_;
+    std::optional<NamedLock> lock_;
     std::vector<TableField> former_;
 };
 

@@ -4,6 +4,8 @@
 
 #include "commands/Patience.h"
 #include "foundation/DriverError.h"
+#include "foundation/Format.h"
+#include "foundation/Texts.h"
 #include "onec/device/FieldChanges.h"
 #include "onec/device/RegisterMemory.h"
 
@@ -44,12 +46,6 @@ using Expected = FiscalDocument::Expected;
 
 bool IsCash(const Expected& expected) { return expected.counter != 0; }
 
-bool IsSale(const Expected& expected) {
-    return std::ranges::any_of(expected.types, [](int type) {
-        return type == fiscal::Receipt || type == fiscal::Correction;
-    });
-}
-
 std::optional<UnsettledDocument>& EarlierIn(RegisterMemory& memory, const Expected& expected) {
     return IsCash(expected) ? memory.cashMovement : memory.document;
 }
@@ -74,38 +70,29 @@ std::optional<NumberedDocument> LastOne(TDevice1C& device, const Expected& expec
 }
 
 // The main object then holds the document.
-bool IsExpected(TDevice1C& device, const Expected& expected, std::uint32_t number) {
+StoredDocument Read(TDevice1C& device, std::uint32_t number) {
     const TMainObject& driver = device.Driver();
     driver.set(&ITalvex49::Set_DocumentNumber, static_cast<LONG>(number));
     device.Do(&ITalvex49::FNFindDocument);
-    const int type = driver.get(&ITalvex49::Get_DocumentType);
-    if (!std::ranges::count(expected.types,
-                            type == fiscal::StrictCorrection ? fiscal::Correction : type))
-        return false;
-    if (expected.operation && driver.get(&ITalvex49::Get_OperationType) != *expected.operation)
-        return false;
-    return !expected.total || driver.get(&ITalvex49::Get_Summ1) == *expected.total;
+    return {number, static_cast<std::uint32_t>(driver.get(&ITalvex49::Get_FiscalSign)),
+            driver.get(&ITalvex49::Get_DocumentType), driver.get(&ITalvex49::Get_OperationType),
+            driver.get(&ITalvex49::Get_Summ1)};
 }
 
-// The document, if the register has made it since. It is the very next one, or nearly: a report
-// that the register makes by itself may come first. Ahead of a sale that is the shift's opening;
-// another document there is another program's, and so is whatever follows.
+// The document, if the register has made it since.
 std::optional<NumberedDocument> FindAfter(TDevice1C& device, const Expected& expected,
                                           const NumberedDocument& before) {
-    constexpr std::uint32_t near = 3;
     const auto last = LastOne(device, expected);
     if (!last)
         RaiseError(device.Driver().get(&ITalvex49::Get_ResultCode),
                    device.Driver().get(&ITalvex49::Get_ResultCodeDescription));
-    if (last->storage != before.storage) return std::nullopt;
-    if (IsCash(expected)) return last->number == before.number + 1 ? last : std::nullopt;
-    const std::uint32_t end = std::min(last->number, before.number + near);
-    for (std::uint32_t number = before.number + 1; number <= end; ++number) {
-        if (IsExpected(device, expected, number)) return NumberedDocument{number, last->storage};
-        const int type = device.Driver().get(&ITalvex49::Get_DocumentType);
-        if (IsSale(expected) && type != fiscal::ShiftOpening) break;
-    }
-    return std::nullopt;
+    if (IsCash(expected))
+        return last->number == before.number + 1 ? last : std::nullopt;
+    const auto found =
+        documents::FindAfter(expected, before, *last,
+                             [&](std::uint32_t number) { return Read(device, number); });
+    if (!found) return std::nullopt;
+    return NumberedDocument{found->number, last->storage};
 }
 
 // Whether the same call handed in again means this document. When the shift of a sale is closed, or
@@ -115,10 +102,10 @@ bool IsStillMeant(TDevice1C& device, const Expected& expected, const NumberedDoc
     if (IsCash(expected)) return true;
     const auto last = LastOne(device, expected);
     if (!last || last->storage != document.storage || last->number < document.number) return false;
-    if (!IsSale(expected) && document.number < last->number) return false;
+    if (!documents::IsSale(expected) && document.number < last->number) return false;
     for (std::uint32_t later = document.number + 1; later <= last->number; ++later)
-        if (IsExpected(device, {{fiscal::ShiftClosing}}, later)) return false;
-    return IsExpected(device, expected, document.number);
+        if (Read(device, later).type == fiscal::ShiftClosing) return false;
+    return documents::IsExpected(expected, Read(device, document.number));
 }
 
 }  // namespace
@@ -126,6 +113,7 @@ bool IsStillMeant(TDevice1C& device, const Expected& expected, const NumberedDoc
 FiscalDocument::FiscalDocument(TDevice1C& device, Expected expected, std::string_view operation,
                                std::string_view package)
     : device_(device), expected_(std::move(expected)), call_(CallOf(operation, package)) {
+    device.FCalls.push_back(call_);
     RegisterMemory memory = recall(device.FSerialNumber);
     if (const auto& earlier = EarlierIn(memory, expected_)) settleEarlier(*earlier);
     if (!exists_) exists_ = claim();
@@ -146,7 +134,7 @@ void FiscalDocument::endShift() {
 // The register can be asked again. A sale that is there waits for its call, since other documents
 // like it may come first.
 void FiscalDocument::settleEarlier(const UnsettledDocument& earlier) {
-    const bool isSame = earlier.call == call_, wasSale = IsSale(earlier.expected);
+    const bool isSame = earlier.call == call_, wasSale = documents::IsSale(earlier.expected);
     device_.SetAdminPassword();
     std::optional<NumberedDocument> made;
     try {
@@ -157,10 +145,11 @@ void FiscalDocument::settleEarlier(const UnsettledDocument& earlier) {
         if (isSame || code < result::Success || code == refusal::StorageSilent) throw;
         device_.Logger().Error("Nobody can tell of an earlier document: {}", error.what());
     }
-    if (!made && !IsCash(expected_)) cancelBegun();
     exists_ = isSame && made;
+    if (exists_) return;
+    if (!made && !IsCash(expected_)) cancelBegun();
     remember(device_.FSerialNumber, [&](RegisterMemory& memory) {
-        if (made && !isSame) memory.sales.push_back({earlier.call, *made});
+        if (made) memory.sales.push_back({earlier.call, *made});
         EarlierIn(memory, expected_).reset();
     });
 }
@@ -170,22 +159,28 @@ bool FiscalDocument::claim() {
     const auto sale = std::ranges::find(sales, call_, &UnclaimedSale::call);
     if (sale == sales.end()) return false;
     device_.SetAdminPassword();
-    const bool isThere = IsStillMeant(device_, expected_, sale->document);
+    if (IsStillMeant(device_, expected_, sale->document)) return true;
     remember(device_.FSerialNumber, [&](RegisterMemory& memory) {
-        const auto claimed = std::ranges::find(memory.sales, sale->call, &UnclaimedSale::call);
-        if (claimed != memory.sales.end()) memory.sales.erase(claimed);
+        std::erase_if(memory.sales, [&](const auto& noted) { return noted.call == call_; });
     });
-    return isThere;
+    return false;
 }
 
-void FiscalDocument::Forget(const TDevice1C& device, std::string_view operation,
-                            std::string_view package) {
-    const std::string call = CallOf(operation, package);
+void FiscalDocument::ForgetTold(TDevice1C& device) {
+    if (device.FCalls.empty()) return;
     remember(device.FSerialNumber, [&](RegisterMemory& memory) {
-        const auto& document = memory.document;
-        if (document && (document->call == call || !IsSale(document->expected)))
-            memory.document.reset();
-        std::erase_if(memory.sales, [&](const UnclaimedSale& sale) { return sale.call == call; });
+        for (const std::string& call : std::exchange(device.FCalls, {})) {
+            for (auto* noted : {&memory.document, &memory.cashMovement})
+                if (*noted && (*noted)->call == call) noted->reset();
+            const auto sale = std::ranges::find(memory.sales, call, &UnclaimedSale::call);
+            if (sale != memory.sales.end()) memory.sales.erase(sale);
+        }
+    });
+}
+
+void FiscalDocument::note(std::optional<UnsettledDocument> document) {
+    remember(device_.FSerialNumber, [&](RegisterMemory& memory) {
+        EarlierIn(memory, expected_) = std::move(document);
     });
 }
 
@@ -209,35 +204,28 @@ void FiscalDocument::Make(FunctionRef<int()> command, std::string_view prefix) {
     device_.Check(settle([&] { return device_.whenPrinted(command); }, prefix), prefix);
 }
 
-// What stays noted makes the same call, handed in again, ask first.
-FiscalDocument::~FiscalDocument() {
-    if (noted_ && !unsettled_)
-        remember(device_.FSerialNumber,
-                 [&](RegisterMemory& memory) { EarlierIn(memory, expected_).reset(); });
-}
-
 // Gives the result code, which is a success when only the answer was lost.
 int FiscalDocument::settle(FunctionRef<int()> command, std::string_view prefix) {
     const auto before = LastOne(device_, expected_);
-    noted_ = before.has_value();
-    if (noted_)  // ahead of the command, since the program may not live to see its answer
-        remember(device_.FSerialNumber, [&](RegisterMemory& memory) {
-            EarlierIn(memory, expected_) = UnsettledDocument{call_, *before, expected_};
-        });
+    // Ahead of the command, since the program may not live to see its answer.
+    if (before) note(UnsettledDocument{call_, *before, expected_});
     const int code = command();
-    unsettled_ = noted_ && code == refusal::StorageSilent;
     if (code == result::Success) endShift();
+    unsettled_ = before && code == refusal::StorageSilent;
+    if (code > result::Success && before && !unsettled_) note(std::nullopt);
     if (code >= result::Success || !before) return code;
-    const std::string text = device_.Driver().get(&ITalvex49::Get_ResultCodeDescription);
+    std::string text = device_.Driver().get(&ITalvex49::Get_ResultCodeDescription);
     device_.Logger().Debug("No answer ({}), looking for the document", code);
     try {
         device_.WaitForConnect();
         device_.SetAdminPassword();
         device_.WaitForPrinting();  // or some registers refuse the question
         exists_ = FindAfter(device_, expected_, *before).has_value();
+        if (!exists_) note(std::nullopt);
     } catch (const std::exception& error) {
         device_.Logger().Error("The document is unsettled: {}", error.what());
         unsettled_ = true;
+        text = Format(GetRes(text::DocumentUnsettled), text);
     }
     if (!exists_) RaiseError(code, prefix.empty() ? text : std::string(prefix) + ": " + text);
     endShift();
@@ -245,7 +233,7 @@ int FiscalDocument::settle(FunctionRef<int()> command, std::string_view prefix) 
 }
 
 void FiscalDocument::MakeOrCancel(FunctionRef<void()> steps) try { steps(); } catch (...) {
-    if (!device_.FIsGone) cancel();  // or the next call does it
+    cancel();
     throw;
 }
 

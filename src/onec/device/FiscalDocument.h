@@ -1,8 +1,8 @@
 // A document that the register makes cannot be taken back, and 1C books it by our answer alone. So
-// when the answer to the command that makes it is lost, the register is asked whether the document
-// is there. When the register cannot be reached either, or the program ends before it knows, that
-// is remembered: the same call handed in again gets the document that was made, and nothing is made
-// twice. For sales that holds whatever else is made until the shift is closed.
+// it is noted on disk before the command that makes it. The note goes when the register says that
+// it has made nothing, or when 1C is told of the document; see ForgetTold. Until then the same call
+// handed in again gets the document that was made, however often answers are lost or the program
+// ends. For sales that holds whatever else is made until the shift is closed.
 //
 //     FiscalDocument report(device, {{fiscal::ShiftOpening}}, "OpenShift", package);
 //     if (!report.Exists()) {
@@ -16,25 +16,11 @@
 #include <string>
 #include <vector>
 
-#include "foundation/Currency.h"
+#include "commands/documents/Outcome.h"
 #include "onec/device/Device1C.h"
 #include "onec/device/RegisterMemory.h"
 
 namespace talvex {
-
-// Types of the fiscal storage's documents.
-namespace fiscal {
-inline constexpr int Registration = 1;
-inline constexpr int ShiftOpening = 2;
-inline constexpr int Receipt = 3;
-inline constexpr int StrictForm = 4;  // stands in for a receipt
-inline constexpr int ShiftClosing = 5;
-inline constexpr int StorageClosing = 6;
-inline constexpr int Reregistration = 11;
-inline constexpr int Settlements = 21;
-inline constexpr int Correction = 31;
-inline constexpr int StrictCorrection = 41;  // and this for a correction
-}  // namespace fiscal
 
 class FiscalDocument {
   public:
@@ -43,7 +29,6 @@ class FiscalDocument {
     // The operation and what 1C hands over with it tell whether a call is the same one again.
     FiscalDocument(TDevice1C& device, Expected expected, std::string_view operation,
                    std::string_view package);
-    ~FiscalDocument();
     FiscalDocument(const FiscalDocument&) = delete;
     FiscalDocument& operator=(const FiscalDocument&) = delete;
 
@@ -79,13 +64,13 @@ class FiscalDocument {
     // The register or its storage cannot be reached, so nobody knows yet.
     bool IsUnsettled() const { return unsettled_; }
 
-    // What becomes of that call does not matter any more: the next one like it is another.
-    static void Forget(const TDevice1C& device, std::string_view operation,
-                       std::string_view package);
+    // 1C gets the answer of the call that has run: the next one like it is another.
+    static void ForgetTold(TDevice1C& device);
 
   private:
     void settleEarlier(const UnsettledDocument& earlier);
     bool claim();
+    void note(std::optional<UnsettledDocument> document);
     void endShift();
     void cancelBegun();
     void cancel();
@@ -94,7 +79,7 @@ class FiscalDocument {
     TDevice1C& device_;
     Expected expected_;
     std::string call_;
-    bool exists_ = false, noted_ = false, unsettled_ = false;
+    bool exists_ = false, unsettled_ = false;
 };
 
 // A register whose fiscal storage has fallen silent works again after a restart. The steps then run

@@ -10,6 +10,12 @@ namespace talvex {
 
 TMainObject::TMainObject() : object_(Talvex_create()) {}
 
+// A register that is being restarted refuses connections, which is a failure like many others.
+bool TMainObject::isLost(int code) {
+    return code == result::NoConnection || code == result::PortUnavailable ||
+           code == result::AnswerLength || code == result::OtherFailure;
+}
+
 void TMainObject::expect(HRESULT result) {
     if (SUCCEEDED(result)) return;
     String source, description;

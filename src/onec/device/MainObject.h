@@ -15,6 +15,7 @@
 #include <talvex/talvex.h>
 
 #include "automation/Convert.h"
+#include "foundation/DriverError.h"
 
 namespace talvex {
 
@@ -58,16 +59,32 @@ class TMainObject {
         }
     }
 
-    // Gives the result code.
+    // Gives the result code. A register that has left two commands in a row without an answer gets
+    // no more of them until somebody hopes again: the cashier would wait for each.
     template <class Interface>
     int run(HRESULT (Interface::*method)(LONG*)) const {
+        if (unanswered_ >= mostUnanswered) return result::NoConnection;
+        const int code = always(method);
+        unanswered_ = isLost(code) ? unanswered_ + 1 : 0;
+        return code;
+    }
+    void hope() const { unanswered_ = 0; }
+    void giveUp() const { unanswered_ = mostUnanswered; }
+
+    // The same for what needs no answer of the register.
+    template <class Interface>
+    int always(HRESULT (Interface::*method)(LONG*)) const {
         return static_cast<int>(get(method));
     }
 
   private:
+    static constexpr int mostUnanswered = 2;
+
     static void expect(HRESULT result);
+    static bool isLost(int code);
 
     Ptr<ITalvex49> object_;
+    mutable int unanswered_ = 0;  // commands in a row
 };
 
 }  // namespace talvex

@@ -19,18 +19,20 @@ namespace talvex::printing {
 namespace {
 
 // Whether the text was that operation.
-bool PrintAdjustment(TDevice1C& device, std::string_view text, std::string_view tag,
-                     HRESULT (ITalvex::*operation)(LONG*)) {
+bool PrintAdjustment(TDevice1C& device, std::string_view text, bool isDiscount) {
+    const std::string_view tag = isDiscount ? "&discount;" : "&charge;";
+    const auto operation = isDiscount ? &ITalvex49::Discount : &ITalvex49::Charge;
     if (!text.starts_with(tag)) return false;
     text.remove_prefix(tag.size());
     const TMainObject& driver = device.Driver();
-    driver.set(&ITalvex49::Set_Summ1, StrToCurrency(GetString(text, 0, ";")));
+    const Currency sum = StrToCurrency(GetString(text, 0, ";"));
+    driver.set(&ITalvex49::Set_Summ1, sum);
     driver.set(&ITalvex49::Set_Tax1, GetInteger(text, 1, ";"));
     driver.set(&ITalvex49::Set_Tax2, GetInteger(text, 2, ";"));
     driver.set(&ITalvex49::Set_Tax3, GetInteger(text, 3, ";"));
     driver.set(&ITalvex49::Set_Tax4, GetInteger(text, 4, ";"));
     driver.set(&ITalvex49::Set_StringForPrinting, GetString(text, 5, ";"));
-    device.PrintAndWait(operation);
+    receipts::AddLine(device, isDiscount ? Currency{-sum.units} : sum, operation);
     return true;
 }
 
@@ -80,8 +82,7 @@ void BeginShift(TDevice1C& device) {
 }  // namespace
 
 void PrintText(TDevice1C& device, std::string_view text, bool wrap) {
-    if (PrintAdjustment(device, text, "&charge;", &ITalvex49::Charge)) return;
-    if (PrintAdjustment(device, text, "&discount;", &ITalvex49::Discount)) return;
+    if (PrintAdjustment(device, text, false) || PrintAdjustment(device, text, true)) return;
     PrintText2(device, text, wrap);
 }
 
@@ -223,6 +224,7 @@ void DeviceControl(TDevice1C& device, std::string_view TxData, std::string& RxDa
     RxData.clear();
     const TDevice1C::PortLock lock(device);
     device.Driver().set(&ITalvex49::Set_TransferBytes, TxData);
+    device.FSum.reset();  // nobody knows what the command does to a receipt
     device.Do(&ITalvex49::ExchangeBytes);
     RxData = device.Driver().get(&ITalvex49::Get_TransferBytes);
 }

@@ -13,7 +13,7 @@
 #include <variant>
 #include <vector>
 
-#include "foundation/Currency.h"
+#include "commands/documents/Outcome.h"
 
 namespace talvex {
 
@@ -21,22 +21,7 @@ namespace talvex {
 // be long and name the customer, so only its digest is kept.
 std::string CallOf(std::string_view operation, std::string_view package);
 
-// By what a document is known among the fiscal storage's. Cash movements are none of those: the
-// register counts them.
-struct ExpectedDocument {
-    std::vector<int> types;
-    std::optional<int> operation = std::nullopt;  // of a receipt
-    std::optional<Currency> total = std::nullopt;
-    int counter = 0;  // of cash movements, among the operation registers
-};
-
-// Each fiscal storage counts its documents from one on.
-struct NumberedDocument {
-    std::uint32_t number = 0;
-    std::string storage;  // its number; nothing for cash movements
-};
-
-// A document of which nobody knows yet whether it was made.
+// A document of which 1C has not been told yet.
 struct UnsettledDocument {
     std::string call;
     NumberedDocument before;  // the last one ahead of it

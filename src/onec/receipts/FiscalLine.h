@@ -43,7 +43,23 @@ void DoOperation(TDevice1C& device, const Line& line, std::string_view name,
     driver.set(&I::Set_CheckType, device.fRecType);
     // Once only: it may have sold the item and failed behind it.
     device.Check(driver.run(&I::FNOperation), "Ошибка FNOperation");
-    CheckStillSameReceipt(device);
+    NoteLine(device, DoubleToCurrency(line.SumWithDiscount));
+}
+
+// What stands between the receipt's head and its closing. Once the first line is in the open
+// receipt, the driver need not ask ahead of each further one whether the shift is open.
+template <class Positions, class Print>
+void PrintPositions(TDevice1C& device, const Positions& positions, Print print) {
+    struct Asking {
+        const TMainObject& driver;
+        bool asks = driver.get(&ITalvex49::Get_AutoOpenSession);
+        ~Asking() { driver.set(&ITalvex49::Set_AutoOpenSession, asks); }
+    } const asking{device.Driver()};
+    for (const auto& position : positions) {
+        print(position);
+        if (device.FSum && !device.FSum->isEmpty())
+            device.Driver().set(&ITalvex49::Set_AutoOpenSession, false);
+    }
 }
 
 // The line is sold without it, if need be.

@@ -78,7 +78,8 @@ void Fill(TDevice1C& device, const TPositions1C& receipt) {
     SendCustomer(device, receipt);
     SendReceiptTags(device, receipt);
     if (receipt.BPOVersion >= standard22) device.SetCashierVATIN(receipt.CashierVATIN);
-    for (const TPosition1C& position : receipt.Items) PrintPosition(device, position);
+    PrintPositions(device, receipt.Items,
+                   [&](const TPosition1C& position) { PrintPosition(device, position); });
 }
 
 void CancelLater(const TDevice1C& device) {
@@ -109,7 +110,7 @@ int ShiftOfLastReceipt(TDevice1C& device) {
 void CancelFailed(TDevice1C& device) {
     device.Logger().Debug("Cancelling check");
     try {
-        device.FIsGone ? CancelLater(device) : device.CancelReceipt();
+        device.CancelReceipt();
     } catch (const std::exception& error) {
         device.Logger().Error("Error cancelling check: {}", error.what());
         CancelLater(device);

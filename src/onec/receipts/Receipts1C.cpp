@@ -14,6 +14,7 @@
 #include "onec/device/CheckNumbers.h"
 #include "onec/device/Printing1C.h"
 #include "onec/documents/Xml1C.h"
+#include "onec/receipts/ProcessCheck.h"
 
 namespace talvex::receipts {
 
@@ -37,6 +38,13 @@ void ReadNumbers(TDevice1C& device, int& CheckNumber, int& SessionNumber) {
     SessionNumber = device.Driver().get(&ITalvex49::Get_SessionNumber) + 1;
 }
 
+void Begin(TDevice1C& device, int& CheckNumber, int& SessionNumber) {
+    device.FIsOpenedCheck = true;
+    device.FSum.emplace();
+    ReadNumbers(device, CheckNumber, SessionNumber);
+    device.FReceiptName = fmt::format("{}/{}", SessionNumber, CheckNumber);
+}
+
 void Open(TDevice1C& device, bool IsFiscalCheck, bool IsReturnCheck, bool CancelOpenedCheck,
           bool withHeader, int& CheckNumber, int& SessionNumber) {
     const TMainObject& driver = device.Driver();
@@ -46,8 +54,6 @@ void Open(TDevice1C& device, bool IsFiscalCheck, bool IsReturnCheck, bool Cancel
     if (CancelOpenedCheck) device.CancelAnyCheck();
     CheckReceiptClosed(device);
     device.SetUserPassword();
-    // The next closing is not that of the last receipt.
-    FiscalDocument::Forget(device, "CloseCheck", "");
     if (device.FPrintLogo) printing::PrintLogo(device);
     if (IsFiscalCheck) {
         driver.set(&ITalvex49::Set_CheckType, IsReturnCheck ? saleReturn : sale);
@@ -60,8 +66,7 @@ void Open(TDevice1C& device, bool IsFiscalCheck, bool IsReturnCheck, bool Cancel
     }
     device.FIsFiscalCheck = IsFiscalCheck;
     device.FIsReturnCheck = IsReturnCheck;
-    device.FIsOpenedCheck = true;
-    ReadNumbers(device, CheckNumber, SessionNumber);
+    Begin(device, CheckNumber, SessionNumber);
 }
 
 constexpr double mostRoubles = 9e14;  // that have a place in a sum
@@ -80,14 +85,15 @@ Currency Kopecks(std::int64_t sum) { return {sum * 100}; }
 
 struct Item {
     std::int64_t quantity;     // thousandths
-    std::int64_t price;        // kopecks
+    std::int64_t price, sum;   // kopecks
     std::int64_t toItsAmount;  // kopecks, below zero for a discount
 
     Item(double Quantity, double Price, double Amount)
         : quantity(UnitsOf(Quantity, 1000, "Quantity")), price(UnitsOf(Price, 100, "Price")) {
-        const __int128 sum = (static_cast<__int128>(price) * quantity + 500) / 1000;
-        if (static_cast<double>(sum) > mostRoubles * 100) RefuseParameter("Quantity");
-        toItsAmount = UnitsOf(Amount, 100, "Amount") - static_cast<std::int64_t>(sum);
+        const __int128 product = (static_cast<__int128>(price) * quantity + 500) / 1000;
+        if (static_cast<double>(product) > mostRoubles * 100) RefuseParameter("Quantity");
+        sum = static_cast<std::int64_t>(product);
+        toItsAmount = UnitsOf(Amount, 100, "Amount") - sum;
     }
 };
 
@@ -106,7 +112,8 @@ void Register(TDevice1C& device, std::string_view Name, const Item& item, int De
     driver.set(&ITalvex49::Set_Price, Kopecks(item.price));
     driver.set(&ITalvex49::Set_Quantity, static_cast<double>(item.quantity) / 1000);
     driver.set(&ITalvex49::Set_Department, Department);
-    device.PrintAndWait(device.FIsReturnCheck ? &ITalvex49::ReturnSale : &ITalvex49::Sale);
+    AddLine(device, Kopecks(item.sum),
+            device.FIsReturnCheck ? &ITalvex49::ReturnSale : &ITalvex49::Sale);
 
     device.Logger().Debug("Summ = {}", item.toItsAmount);
     if (item.toItsAmount == 0) return;
@@ -114,7 +121,8 @@ void Register(TDevice1C& device, std::string_view Name, const Item& item, int De
     driver.set(&ITalvex49::Set_Summ1, Kopecks(std::abs(item.toItsAmount)));
     SetTaxes(driver, taxes);
     driver.set(&ITalvex49::Set_StringForPrinting, "");
-    device.PrintAndWait(item.toItsAmount < 0 ? &ITalvex49::Discount : &ITalvex49::Charge);
+    AddLine(device, Kopecks(item.toItsAmount),
+            item.toItsAmount < 0 ? &ITalvex49::Discount : &ITalvex49::Charge);
 }
 
 // The register's group for a rate; 0 for no tax.
@@ -154,6 +162,7 @@ void CloseWhole(TDevice1C& device, const Payments& sums, int taxVariant,
     device.SetAdminPassword();
     device.CheckReceiptOpened();
     if (device.FIsFiscalCheck) {
+        CheckOwnReceipt(device);
         SetClosing(device.Driver(), sums, taxVariant);
         close();
         device.WaitForPrinting();
@@ -177,10 +186,25 @@ void CloseOrCancel(TDevice1C& device, FiscalDocument& receipt,
             return code;
         });
     } catch (const EDriverError& error) {
-        if (!device.FIsGone) driver.run(&ITalvex49::CancelCheck);
+        driver.run(&ITalvex49::CancelCheck);
         if (description.empty()) throw;  // it did not come to that
         RaiseError(error.ErrorCode(), fmt::format("{}: {}", text::ClosingFailed, description));
     }
+}
+
+// Nothing when the register does not tell any.
+std::optional<Currency> Subtotal(TDevice1C& device) {
+    const int code = device.Driver().run(&ITalvex49::CheckSubTotal);
+    if (code == refusal::ReceiptClosed) RaiseError(closedError, GetRes(text::ReceiptClosed));
+    if (code < result::Success) device.Check(code);
+    if (code != result::Success) return std::nullopt;
+    return device.Driver().get(&ITalvex49::Get_Summ1);
+}
+
+FiscalDocument ClosingOf(TDevice1C& device) {
+    return FiscalDocument(
+        device, {{fiscal::Receipt, fiscal::StrictForm}, device.FIsReturnCheck ? 2 : 1},
+        "CloseCheck", device.FReceiptName);
 }
 
 }  // namespace
@@ -221,12 +245,10 @@ void CloseCheck(TDevice1C& device, double Cash, double PayByCard, double PayByCr
     const TMainObject& driver = device.Driver();
     const TDevice1C::PortLock lock(device);
     device.SetUserPassword();
-    // Until the next receipt is opened, every closing is that of this one.
-    FiscalDocument receipt(device,
-                           {{fiscal::Receipt, fiscal::StrictForm}, device.FIsReturnCheck ? 2 : 1},
-                           "CloseCheck", "");
+    FiscalDocument receipt = ClosingOf(device);
     if (!receipt.Exists()) {
         CheckPrinterRecOpened(device);
+        CheckOwnReceipt(device);
         driver.set(&ITalvex49::Set_Summ1, sums[0]);
         driver.set(&ITalvex49::Set_Summ2, sums[1]);
         driver.set(&ITalvex49::Set_Summ3, sums[2]);
@@ -237,6 +259,16 @@ void CloseCheck(TDevice1C& device, double Cash, double PayByCard, double PayByCr
         receipt.PrintAndWait(&ITalvex49::CloseCheck);
     }
     device.FIsOpenedCheck = false;
+}
+
+// One that was closed without an answer is a receipt that the customer has paid.
+void CancelCheck(TDevice1C& device) {
+    const TDevice1C::PortLock lock(device);
+    if (device.FIsOpenedCheck && device.FIsFiscalCheck && ClosingOf(device).Exists()) {
+        device.FIsOpenedCheck = false;
+        RaiseError(closedError, GetRes(text::ReceiptClosed));
+    }
+    device.CancelAnyCheck();
 }
 
 void OpenText(TDevice1C& device, bool withHeader) {
@@ -259,7 +291,7 @@ void MakeText(TDevice1C& device, bool withHeader, bool withFooter, FunctionRef<v
     CloseText(device, withFooter);
 } catch (...) {
     try {
-        if (device.FIsOpenedCheck) device.CancelCheck();
+        if (device.FIsOpenedCheck) CancelCheck(device);
     } catch (const std::exception& error) {
         device.Logger().Error("The text document cannot be cancelled: {}", error.what());
         device.FIsOpenedCheck = false;
@@ -290,8 +322,8 @@ void OpenCheckFN(TDevice1C& device, std::string_view CashierName, int RecType,
     } else {
         device.SafeOpenCheck();
     }
-    device.FIsFiscalCheck = device.FIsOpenedCheck = true;
-    ReadNumbers(device, CheckNumber, SessionNumber);
+    device.FIsFiscalCheck = true;
+    Begin(device, CheckNumber, SessionNumber);
 }
 
 void CloseCheckFN(TDevice1C& device, const TPositions1C& positions, FiscalDocument& receipt) {
@@ -378,11 +410,38 @@ void CheckReceiptClosed(TDevice1C& device) {
         RaiseError(openError, GetRes(text::ReceiptOpen));
 }
 
-// The next line would have begun another one, without those before it. The status is the one from
-// just before the line.
-void CheckStillSameReceipt(const TDevice1C& device) {
-    if (device.FCapOpenCheck && device.Driver().get(&ITalvex49::Get_ECRMode) != mode::ReceiptOpen)
+// When its answer is lost, the subtotal tells whether the line is in the receipt.
+void AddLine(TDevice1C& device, Currency sum, HRESULT (ITalvex::*operation)(LONG*)) try {
+    device.PrintAndWait(operation);
+    if (device.FSum) device.FSum->add(sum);
+} catch (const EDriverError& error) {
+    if (error.ErrorCode() >= result::Success || !device.FSum) throw;
+    device.WaitForConnect();
+    device.SetAdminPassword();
+    const auto subtotal = Subtotal(device);
+    if (!subtotal || !device.FSum->has(sum, *subtotal)) throw;
+    device.Logger().Debug("The line is in the receipt");
+    device.FSum->add(sum);
+}
+
+// What was lost ahead of the first line has no sum. The status is the one that the driver has asked
+// for directly ahead of it.
+void NoteLine(TDevice1C& device, Currency sum) {
+    const bool isFirst = device.FSum && device.FSum->isEmpty();
+    if (isFirst && device.FCapOpenCheck &&
+        device.Driver().get(&ITalvex49::Get_ECRMode) != mode::ReceiptOpen)
         RaiseError(closedError, GetRes(text::ReceiptClosed));
+    if (device.FSum) device.FSum->add(sum);
+}
+
+void CheckOwnReceipt(TDevice1C& device) {
+    if (!device.FSum) return;
+    const auto subtotal = Subtotal(device);
+    if (!subtotal || device.FSum->fits(*subtotal)) return;
+    device.Logger().Error("The open receipt comes to {}, it is another one",
+                          CurrencyToStr(*subtotal));
+    CancelFailed(device);
+    RaiseError(closedError, GetRes(text::ReceiptClosed));
 }
 
 void CheckFiscal(const TDevice1C& device) {

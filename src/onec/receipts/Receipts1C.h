@@ -30,6 +30,8 @@ void PrintFiscalString2(TDevice1C& device, std::string_view Name, double Quantit
 void CloseCheck(TDevice1C& device, double Cash, double PayByCard, double PayByCredit,
                 double PayType4, double DiscountOnCheck);
 
+void CancelCheck(TDevice1C& device);
+
 // A document that is only text. What was left open is cancelled.
 void OpenText(TDevice1C& device, bool withHeader);
 void CloseText(TDevice1C& device, bool withFooter);
@@ -65,7 +67,12 @@ void SetSums(const TMainObject& driver, std::span<const Currency> sums);
 bool IsSessionOpened(TDevice1C& device);
 void CheckReceiptClosed(TDevice1C& device);  // raises when one is open, whoever opened it
 void CheckFiscal(const TDevice1C& device);   // raises unless a fiscal one was opened here
-// Behind a line: raises when the register had lost the receipt, with its power, ahead of it.
-void CheckStillSameReceipt(const TDevice1C& device);
+
+// The register may have lost the receipt, with its power or to another program, and have silently
+// begun another one with the next line. So the lines are counted, and the last of these raises
+// when the register's subtotal is another one. The receipt is cancelled then.
+void AddLine(TDevice1C& device, Currency sum, HRESULT (ITalvex::*operation)(LONG*));
+void NoteLine(TDevice1C& device, Currency sum);  // that the register has taken
+void CheckOwnReceipt(TDevice1C& device);
 
 }  // namespace talvex::receipts

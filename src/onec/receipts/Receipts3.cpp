@@ -101,11 +101,11 @@ void Fill(TDevice1C& device, const TPositions1C3& receipt, bool isCorrection, bo
     receipts::SendCustomer(device, receipt, "Ошибка передачи ");
     SendTags32(device, receipt, isCorrection);
     device.SetCashierVATIN(receipt.CashierVATIN);
-    for (const TPosition1C3& position : receipt.Items) {
+    receipts::PrintPositions(device, receipt.Items, [&](const TPosition1C3& position) {
         if (const auto* line = std::get_if<TFiscalString32>(&position))
             PrintFiscalLine(device, *line, usesTaxSums);
         PrintTextOrBarcode(device, position);
-    }
+    });
     if (receipt.OnlineOperation) device.SetOperationOnline();
 }
 

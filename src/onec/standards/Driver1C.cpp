@@ -7,6 +7,7 @@
 #include "foundation/Version.h"
 #include "onec/Texts1C.h"
 #include "onec/device/FieldChanges.h"
+#include "onec/device/FiscalDocument.h"
 #include "onec/device/Printing1C.h"
 #include "onec/receipts/ProcessCheck.h"
 
@@ -43,11 +44,17 @@ bool TDriver1C::Guard(FunctionRef<void()> operation) try {
 }
 
 bool TDriver1C::Operate(const std::string& deviceID, FunctionRef<void(TDevice1C&)> operation) {
-    return Operate([&] { operation(SelectDevice(deviceID)); });
+    return Operate([&] { perform(deviceID, operation); });
 }
 
 bool TDriver1C::Guard(const std::string& deviceID, FunctionRef<void(TDevice1C&)> operation) {
-    return Guard([&] { operation(SelectDevice(deviceID)); });
+    return Guard([&] { perform(deviceID, operation); });
+}
+
+void TDriver1C::perform(const std::string& deviceID, FunctionRef<void(TDevice1C&)> operation) {
+    TDevice1C& device = SelectDevice(deviceID);
+    operation(device);
+    FiscalDocument::ForgetTold(device);
 }
 
 bool TDriver1C::OpenCashDrawer(const std::string& deviceID) {
@@ -59,7 +66,8 @@ bool TDriver1C::GetLineLength(const std::string& deviceID, int& LineLength) {
 }
 
 bool TDriver1C::Close(const std::string& deviceID) {
-    return Operate(deviceID, [&](TDevice1C& device) {
+    return Operate([&] {
+        TDevice1C& device = SelectDevice(deviceID);
         selected_ = nullptr;
         devices_.Remove(device);  // which disconnects it
     });

@@ -1,7 +1,7 @@
 // What the drivers of all standards have in common: the devices that 1C has connected, the one that
 // is selected, and the last error. An operation is a member function of the device class:
 //
-//     driver.Operate("2", [](TDevice1C& device) { device.CancelCheck(); })
+//     driver.Operate("2", [](TDevice1C& device) { device.CancelAnyCheck(); })
 //
 // Belongs to one object of 1C, whose calls come one after another.
 #pragma once
@@ -49,6 +49,7 @@ class TDriver1C {
     TDevices1C devices_;
 
   private:
+    void perform(const std::string& deviceID, FunctionRef<void(TDevice1C&)> operation);
     TDevice1C& SelectDevice(const std::string& deviceID);
     TDevice1C& AddWorking(FunctionRef<void(TDevice1C&)> operation);
 

@@ -10,7 +10,6 @@
 #include "foundation/DeviceValues.h"
 #include "foundation/PluginSettings.h"
 #include "plugins/Acts.h"
-#include "plugins/HeardState.h"
 #include "plugins/PrintLines.h"
 #include "plugins/pinpad/PinpadOrvik.h"
 
@@ -101,7 +100,6 @@ std::int64_t TPinpadOrvikPlugin::mostToPay(std::uint16_t command) {
 void TPinpadOrvikPlugin::BeforeCommand(std::uint16_t command) {
     logger.Debug("BeforeCommand.begin {:02X}", command);
     slip_.reset();
-    const HeardState heard(driver_);
     driver_.PluginsEnabled = false;  // these questions are not the host's
     const std::int64_t kopecks = cardPart(command);
     driver_.Check(driver_.GetECRStatus());
@@ -184,7 +182,6 @@ void TPinpadOrvikPlugin::AfterCommand(std::uint16_t command) {
     hasSucceeded_ = true;
     if (!cancelsReceipt(command) && !(slip_ && closesReceipt(command))) return;
     logger.Debug("AfterCommand.begin {:02X}", command);
-    const HeardState heard(driver_);
     const CardNote note = noteOfRegister();
     if (closesReceipt(command)) {
         note.remove();
@@ -213,7 +210,6 @@ void TPinpadOrvikPlugin::printSlip(std::string& slip) {
 // printed from its start as soon as the register is ready. It has one such chance.
 void TPinpadOrvikPlugin::CallEnded() {
     hasSucceeded_ = false;
-    const HeardState heard(driver_);
     driver_.Check(driver_.GetShortECRStatus());
     if (driver_.ECRAdvancedMode != submode::Idle) return;
     std::string slip = std::exchange(delayedSlip_, {});

@@ -3,7 +3,6 @@
 #include <fmt/format.h>
 
 #include "commands/FiscalPrinter.h"
-#include "commands/Kept.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/Text.h"
 #include "platform/Machine.h"
@@ -16,9 +15,7 @@ namespace {
 
 constexpr std::size_t numberDigits = 16;
 
-// The host may have asked for another font.
 int readLineWidth(TFiscalPrinter& driver, Questions& questions) {
-    const Kept font(driver.FPrintWidth, driver.FCharWidth, driver.FCharHeight, driver.FFontCount);
     driver.FontType = 1;
     const bool isTold = questions.ask(&TFiscalPrinter::GetFontMetrics) && driver.FCharWidth > 0 &&
                         driver.FPrintWidth >= driver.FCharWidth;

@@ -6,7 +6,6 @@
 #include "foundation/Log.h"
 #include "foundation/Text.h"
 #include "platform/Machine.h"
-#include "plugins/HeardState.h"
 
 namespace talvex {
 
@@ -56,7 +55,6 @@ void TCashControl::AfterCommand(std::uint16_t command) {
 }
 
 void TCashControl::hook(std::uint16_t command, void (TCashProtocol::*report)(std::uint16_t)) {
-    const HeardState heard(driver_);
     const Kept inHook(isInHook_);
     isInHook_ = true;
     const TCashParam& param = Params.GetCurrentParam(driver_.ConnectionParams().ComNumber);

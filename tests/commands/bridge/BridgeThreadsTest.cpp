@@ -167,6 +167,7 @@ TEST_F(BridgeThreads, BusyServiceChangesNothing) {
     Logger().SetEnabled(true);
     const std::string plain = "MDEyMzQ1Njc4OUFCQ0RFRkdISUo=";
     printer.FEncryptData = "host";
+    printer.PortNumber = 77;
     std::vector<std::jthread> threads;
     std::atomic<int> encrypted = 0;
     for (int i = 0; i < 2; ++i)
@@ -186,11 +187,16 @@ TEST_F(BridgeThreads, BusyServiceChangesNothing) {
         call([](TFiscalPrinter& p) {
             EXPECT_EQ(p.ResultCode, -9);
             EXPECT_EQ(p.BarCode + p.FEncryptData, "0104601234567890215ABChost");
+            EXPECT_EQ(p.PortNumber, 77);
             return 0;
         });
     }
     waitFor([&] { return encrypted > 0; });
     threads.clear();
+    printer.Disconnect();
+    EXPECT_FALSE(printer.GetConnected());
+    service().ask(request("getEcrInfo"));
+    EXPECT_FALSE(printer.GetConnected()) << "the port of a register that the host let go of";
     Logger().SetEnabled(false);
     EXPECT_EQ(till.money(193), 10'000) << "ten receipts of 10.00";
     std::stringstream text;

@@ -213,6 +213,35 @@ TEST_F(FiscalTill, TagsWaitForAHangingPrinterOnlySoLong) {
     EXPECT_EQ(printer.FNOperation(), 0x50);
 }
 
+TEST_F(FiscalTill, WhatMakesADocumentWaitsForThePrinter) {
+    using Printer = TFiscalPrinter;
+    const auto sell = [](Printer& p) {
+        p.CheckType = 1, p.Price = {10'000}, p.Quantity = 1;
+        return p.Sale();
+    };
+    const struct {
+        const char* name;
+        int (Printer::*member)();
+        bool closesReceipt;
+    } cases[] = {{"cash", &Printer::CashIncome, false},
+                 {"closing", &Printer::CloseCheck, true},
+                 {"detailed closing", &Printer::CloseCheckEx, true},
+                 {"fiscal closing", &Printer::FNCloseCheckEx, true},
+                 {"X report", &Printer::PrintReportWithoutCleaning, false},
+                 {"Z report", &Printer::PrintReportWithCleaning, false}};
+    EXPECT_EQ(printer.SafeOpenSession(), 0);
+    till.printingTakes(2);
+    printer.WaitForPrintingDelay = 1;
+    for (const auto& [name, member, closesReceipt] : cases) {
+        EXPECT_EQ(closesReceipt ? sell(printer) : 0, 0) << name;
+        printer.letPrinterFinish();
+        printer.Summ1 = {10'000};
+        printer.StringForPrinting = "Спасибо";
+        EXPECT_EQ(printer.DoPrintString(), 0) << name;
+        EXPECT_EQ((printer.*member)(), 0) << name << ": " << printer.ResultCodeDescription;
+    }
+}
+
 TEST_F(FiscalTill, RefusedTagDoesNotHideThatTheItemIsSold) {
     printer.MeasureUnit = 10;
     till.refuseTag(2108);

@@ -132,7 +132,7 @@ TEST_F(Reports, CountersAreNoMoney) {
     } cases[] = {{241, 100, 123}, {241, 1, 12300}, {4228, 100, 12300}, {4228, 1, 12300}};
     for (const auto& [number, moneyUnits, contents] : cases) {
         printer.RegisterNumber = number;
-        printer.FSummFactor = static_cast<std::uint16_t>(moneyUnits);
+        printer.Known().FSummFactor = moneyUnits;
         EXPECT_EQ(printer.GetCashRegEx(), 0);
         EXPECT_EQ(printer.ContentsOfCashRegister.units, contents * 100) << number;
     }

@@ -62,9 +62,13 @@ Till::Till(Register& device, Model model) : device_(device) {
                      {.taxpayer = "7701234567", .number = "0000000001012345", .taxSystems = 0x3F});
     sendAll(state_);
     device_.use([this](const Bytes& command) { return answer(command); });
+    device_.onRestart([this] { loseReceipt(); });
 }
 
-Till::~Till() { device_.use(nullptr); }
+Till::~Till() {
+    device_.onRestart(nullptr);
+    device_.use(nullptr);
+}
 
 std::string Till::setting(int table, int row, int field) const {
     const std::lock_guard guard(mutex_);

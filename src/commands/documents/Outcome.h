@@ -1,0 +1,80 @@
+// Was the document made? When the answer to the command that makes one is lost, the fiscal storage
+// is asked for it: what it has numbered since the last document ahead of the command. A document
+// means yes, nothing means no, and an exception means that nobody knows.
+//
+//     const NumberedDocument before = documents::Last(p);
+//     ...  // -1 for the command that makes the document
+//     if (documents::FindAfter(p, {{fiscal::Receipt}}, before)) ...  // it is made all the same
+#pragma once
+
+#include <chrono>
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "foundation/Currency.h"
+#include "platform/FunctionRef.h"
+
+namespace talvex {
+
+class TFiscalPrinter;
+
+// Types of the fiscal storage's documents.
+namespace fiscal {
+inline constexpr int Registration = 1;
+inline constexpr int ShiftOpening = 2;
+inline constexpr int Receipt = 3;
+inline constexpr int StrictForm = 4;  // stands in for a receipt
+inline constexpr int ShiftClosing = 5;
+inline constexpr int StorageClosing = 6;
+inline constexpr int Reregistration = 11;
+inline constexpr int Settlements = 21;
+inline constexpr int Correction = 31;
+inline constexpr int StrictCorrection = 41;  // and this for a correction
+}  // namespace fiscal
+
+// By what a document is known among the fiscal storage's. Cash movements are none of those: the
+// register counts them.
+struct ExpectedDocument {
+    std::vector<int> types;
+    std::optional<int> operation = std::nullopt;  // of a receipt
+    std::optional<Currency> total = std::nullopt;
+    int counter = 0;  // of cash movements, among the operation registers
+};
+
+// Each fiscal storage counts its documents from one on.
+struct NumberedDocument {
+    std::uint32_t number = 0;
+    std::string storage;  // its number; nothing for cash movements
+};
+
+// What the storage tells of a document. Operation and total are those of receipts.
+struct StoredDocument {
+    std::uint32_t number = 0, fiscalSign = 0;
+    int type = 0, operation = 0;
+    Currency total;
+};
+
+namespace documents {
+
+// As long as a register takes to be back after a restart. Tests are less patient.
+inline std::chrono::milliseconds settlingTime = std::chrono::seconds(25);
+
+// By the driver's own questions, which wait for a register that is away.
+NumberedDocument Last(TFiscalPrinter& p);
+StoredDocument Read(TFiscalPrinter& p, std::uint32_t number);
+std::optional<StoredDocument> FindAfter(TFiscalPrinter& p, const ExpectedDocument& expected,
+                                        const NumberedDocument& before);
+
+// The same for whoever reaches the register in a way of his own.
+using Reader = FunctionRef<StoredDocument(std::uint32_t number)>;
+std::optional<StoredDocument> FindAfter(const ExpectedDocument& expected,
+                                        const NumberedDocument& before,
+                                        const NumberedDocument& last, Reader read);
+
+bool IsSale(const ExpectedDocument& expected);
+bool IsExpected(const ExpectedDocument& expected, const StoredDocument& document);
+
+}  // namespace documents
+}  // namespace talvex
