@@ -596,8 +596,8 @@ struct CopiedState {
     std::string StatusRKDescription;
 };
 
-// What the register last told the host of its state and its fonts. It stays when a saved state comes
-// back, and what the driver asks on its own account leaves it alone.
+// What the register last told the host of its state and its fonts. It stays when a saved state
+// comes back, and what the driver asks on its own account leaves it alone.
 struct HeardState {
     std::int32_t PortNumber{};
     std::uint16_t FPrintWidth{};

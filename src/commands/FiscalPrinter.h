@@ -715,7 +715,7 @@ class TFiscalPrinter : public TDriverState {
     TPrinterModels models_;
     KnownRegister known_;
     TTranslation translation_;
-    std::string publishedSerial_;  // by which the bridge knows this register
+    std::string publishedSerial_;                // by which the bridge knows this register
     std::uint64_t fieldMin_ = 0, fieldMax_ = 0;  // whole, where the properties hold 32 bits
     std::shared_ptr<const CopiedState> savedState_ = std::make_shared<const CopiedState>();
     std::unique_ptr<IPrinterDriver> connection_;  // made by the first command

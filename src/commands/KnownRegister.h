@@ -17,8 +17,8 @@ struct KnownRegister {
     TPrinterModel model;  // the defaults until FGetPrinterModel
     bool FGetDeviceMetrics = false, FGetExDeviceMetrics = false, FGetPrinterModel = false;
     bool FGetECRStatus = false;
-    int FSummFactor = 0, QuantityFactor = 0;        // 0 until known
-    int defaultFont = 0, printStringWidth = 0;      // 0 until asked
+    int FSummFactor = 0, QuantityFactor = 0;             // 0 until known
+    int defaultFont = 0, printStringWidth = 0;           // 0 until asked
     std::map<std::pair<int, int>, TFieldStruct> fields;  // by table and field
     EcrInfoCache info;
     bool isPublished = false;  // to the marking-code bridge, as its status has shown

@@ -259,8 +259,8 @@ int TFiscalPrinter::DecodeOutput(const TCommandRec& record) {
     if (alwaysSucceeds(record.Command)) return ClearResult();
     const auto [error, payload] = split(record.Answer);
     if (error != 0)
-        return setResult(error,
-                         GetErrorDescription(error, known_.FGetPrinterModel && known_.model.GetCapFN()));
+        return setResult(
+            error, GetErrorDescription(error, known_.FGetPrinterModel && known_.model.GetCapFN()));
 
     const bool errorText = record.Code == 0x6B && !ownErrorRequest_;
     if (!errorText) ClearResult();

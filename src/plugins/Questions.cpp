@@ -9,8 +9,7 @@
 
 namespace talvex {
 
-Questions::Questions(TFiscalPrinter& driver)
-    : driver_(driver), hostPassword_(driver.FPassw) {
+Questions::Questions(TFiscalPrinter& driver) : driver_(driver), hostPassword_(driver.FPassw) {
     driver_.Set_Password(driver_.SysAdminPassword);
     driver_.RequestErrorDescription = false;  // nobody reads it
     driver_.PluginsEnabled = false;           // to the others it would look like the host's command

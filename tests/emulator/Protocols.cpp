@@ -11,6 +11,9 @@ void sendAnswer(Line& line, Bytes frame, const Mishap& mishap) {
         case Fault::LoseAnswer:
         case Fault::Restart:
             return;
+        case Fault::Vanish:
+            if (amount != 0) line.cut();
+            return;
         case Fault::Late:
             std::this_thread::sleep_for(std::chrono::milliseconds(mishap.amount));
             break;

@@ -115,6 +115,7 @@ void Register::pullOut(const std::string& device) {
 
 void Register::serve(int descriptor) {
     const std::lock_guard guard(mutex_);
+    if (refuses_) return void(close(descriptor));
     connections_.emplace_back(descriptor, *this, protocol_);
 }
 
@@ -270,6 +271,10 @@ Bytes Register::perform(const Bytes& command) {
     if (setsSpeed && speed_ != 0) nextSpeed_ = speeds[command[6]];
     const Bytes answer = answerTo(command);
     if (std::exchange(restarts_, false)) forget();
+    if (std::exchange(vanishes_, false)) {
+        silent_ = true;
+        if (vanished_) vanished_();
+    }
     return take(falseAnswers_, command).value_or(answer);
 }
 
@@ -277,6 +282,17 @@ void Register::forget() {
     lastNumber_ = 0;
     lastAnswer_.clear();
     if (loss_) loss_();
+}
+
+void Register::onVanish(std::function<void()> listener) {
+    const std::lock_guard guard(mutex_);
+    vanished_ = std::move(listener);
+}
+
+bool Register::behave() {
+    const std::lock_guard guard(mutex_);
+    silent_ = restarts_ = vanishes_ = refuses_ = false;
+    return std::exchange(mishaps_, {}).empty();
 }
 
 void Register::onRestart(std::function<void()> loss) {
@@ -323,6 +339,8 @@ Mishap Register::takeMishap(const Bytes& command) {
         const Mishap taken = *mishap;
         mishaps_.erase(mishap);
         restarts_ = taken.fault == Fault::Restart;
+        vanishes_ = taken.fault == Fault::Vanish;
+        refuses_ = vanishes_ && taken.amount != 0;
         if (taken.fault == Fault::Restarted) forget();
         return taken;
     }

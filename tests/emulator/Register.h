@@ -28,6 +28,8 @@ enum class Fault {
     Cut,         // the connection ends after `amount` bytes of the answer's frame
     Misnumber,   // the answer's frame number is `amount` too high, where frames have one
     Restart,     // executed, but the register restarts before it answers
+    Vanish,      // executed, and from then on nobody hears anything of the register; with an
+                 // `amount` it also refuses connections
     Restarted,   // the register has restarted shortly before, and nobody has noticed
 };
 
@@ -80,7 +82,9 @@ class Register {
     // The `occurrence`-th command from now on that begins so goes wrong.
     void misbehave(const std::string& command, Fault fault, int amount = 0, int occurrence = 1);
     void fallSilent(bool silent);  // no reaction to anything
+    bool behave();                 // again, in every way; gives whether all mishaps have happened
     void onRestart(std::function<void()> loss);  // what the till behind it forgets then
+    void onVanish(std::function<void()> listener);
     // The byte at `position` of all that the host ('H') or the register ('R') says from now on.
     void disturb(char who, int position, Slip slip);
 
@@ -139,8 +143,9 @@ class Register {
     bool silent_ = false;
     Protocol protocol_ = Protocol::Standard;
     std::function<void(Line&)> loader_;
-    std::function<void()> loss_;
-    bool restarts_ = false;  // behind the next command
+    std::function<void()> loss_, vanished_;
+    bool restarts_ = false, vanishes_ = false;  // behind the next command
+    bool refuses_ = false;                      // connections
     int speed_ = 0, nextSpeed_ = 0;  // the second one from the first byte that comes with it
     std::uint16_t lastNumber_ = 0;
     Bytes lastAnswer_;

@@ -4,10 +4,10 @@
 #include "onec/device/CheckNumbers.h"
 #include "onec/device/FieldChanges.h"
 #include "onec/device/FiscalDocument.h"
-#include "onec/receipts/Receipts1C.h"
 #include "onec/documents/TaxSystems.h"
 #include "onec/documents/Xml1C.h"
 #include "onec/documents/XmlUtils.h"
+#include "onec/receipts/Receipts1C.h"
 #include "onec/standards/NamedSettings.h"
 
 using testing::Contains;
@@ -183,8 +183,9 @@ TEST_F(Device1C, GetsTheDocumentOfALostCall) {
     TDevice1C again(driver, 2);  // as 1C does it after a failure
     again.Params = object.Params;
     again.Open3();
-    EXPECT_TRUE(pay(again));
+    for (const char* unheard : {"killed once", "killed twice"}) EXPECT_TRUE(pay(again)) << unheard;
     EXPECT_EQ(till.documents().size(), before + 1);
+    FiscalDocument::ForgetTold(again);
     EXPECT_NE(failure([&] { pay(again); }), "") << "the next one is a call of its own";
 }
 

@@ -18,7 +18,7 @@ class Marking3 : public Device1C {
   protected:
     Marking3() {
         object.Open3();
-        printing::OpenShift(object);
+        call([&] { printing::OpenShift(object); });
         device.takeCommands();
     }
 
@@ -43,14 +43,14 @@ class Marking3 : public Device1C {
     std::vector<std::string> sell() {
         std::string answer;
         device.takeCommands();
-        ProcessCheck(object, false,
-                     "<CheckPackage><Parameters OperationType=\"1\" TaxationSystem=\"0\"/>"
-                     "<Positions><FiscalString Name=\"A\" Quantity=\"1\" PriceWithDiscount=\"1\" "
-                     "AmountWithDiscount=\"1\" VATRate=\"none\" MarkingCode=\"MDEyMzQ1Njc4OQ==\">"
-                     "<GoodCodeData EAN8=\"MTIz\"/></FiscalString></Positions><Payments Cash=\"1\" "
-                     "ElectronicPayment=\"0\" PrePayment=\"0\" PostPayment=\"0\" Barter=\"0\"/>"
-                     "</CheckPackage>",
-                     answer);
+        const char* package =
+            "<CheckPackage><Parameters OperationType=\"1\" TaxationSystem=\"0\"/>"
+            "<Positions><FiscalString Name=\"A\" Quantity=\"1\" PriceWithDiscount=\"1\" "
+            "AmountWithDiscount=\"1\" VATRate=\"none\" MarkingCode=\"MDEyMzQ1Njc4OQ==\">"
+            "<GoodCodeData EAN8=\"MTIz\"/></FiscalString></Positions><Payments Cash=\"1\" "
+            "ElectronicPayment=\"0\" PrePayment=\"0\" PostPayment=\"0\" Barter=\"0\"/>"
+            "</CheckPackage>";
+        call([&] { ProcessCheck(object, false, package, answer); });
         return device.takeCommands();
     }
 };

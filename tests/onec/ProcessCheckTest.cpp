@@ -47,7 +47,7 @@ class ProcessCheck : public Device1C {
         object.BPOVersion = 22;
         object.Open3();
         object.FLineLength = 32;
-        printing::OpenShift(object);
+        call([&] { printing::OpenShift(object); });
         till.clearTape();
         device.takeCommands();
     }
@@ -248,7 +248,7 @@ TEST_F(ProcessCheck, SellsOnceWhateverIsMadeMeanwhile) {
     EXPECT_NE(refusal(package), "");
     const std::string first = std::to_string(sales().at(0).sign);
 
-    const auto deposit = [&] { receipts::CashInOutcome(object, 5); };
+    const auto deposit = [&] { call([&] { receipts::CashInOutcome(object, 5); }); };
     const auto drawer = till.money(241);
     lose("50", "1B", 2);
     EXPECT_NE(failure(deposit), "");

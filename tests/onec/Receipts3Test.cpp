@@ -61,7 +61,7 @@ class Receipts3 : public Device1C {
   protected:
     Receipts3() {
         object.Open3();
-        printing::OpenShift(object);
+        call([&] { printing::OpenShift(object); });
         device.takeCommands();
     }
 

@@ -63,8 +63,7 @@ bool IsSale(const ExpectedDocument& expected) {
 }
 
 bool IsExpected(const ExpectedDocument& expected, const StoredDocument& document) {
-    const int type =
-        document.type == fiscal::StrictCorrection ? fiscal::Correction : document.type;
+    const int type = document.type == fiscal::StrictCorrection ? fiscal::Correction : document.type;
     return std::ranges::count(expected.types, type) &&
            (!expected.operation || document.operation == *expected.operation) &&
            (!expected.total || document.total == *expected.total);

@@ -101,7 +101,8 @@ int TFiscalPrinter::ReadDefaultFont() {
     FPassw = SysAdminPassword;
     try {
         const auto font = static_cast<int>(ReadTableInt(table::Fonts, 1, 23));
-        return known_.defaultFont = std::max(font, firstFont);  // 0 is a setting that nobody has made
+        return known_.defaultFont =
+                   std::max(font, firstFont);  // 0 is a setting that nobody has made
     } catch (const EDriverError& error) {
         // A register that refuses has no such setting; a broken link says nothing about it.
         if (error.ErrorCode() > 0) known_.defaultFont = firstFont;

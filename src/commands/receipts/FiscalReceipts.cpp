@@ -86,8 +86,7 @@ int TFiscalPrinter::FNOperation() try {
     if (!tagsComeFirst)
         if (const int code = whenPrinted(item)) return code;
     for (const Command& tag : tags)
-        if (const int code = whenPrinted(tag))
-            return tagsComeFirst ? code : failBehindItem(code);
+        if (const int code = whenPrinted(tag)) return tagsComeFirst ? code : failBehindItem(code);
     return tagsComeFirst ? whenPrinted(item) : result::Success;
 } catch (const std::exception& error) {
     return HandleException(error);
@@ -148,8 +147,9 @@ int TFiscalPrinter::closeFiscalReceipt(const Command& closing) {
     // Only these closings tell the document's number.
     if (code == result::Success) marking::reportReceipt(*this);
     code = endReceipt(ReceiptEnd::Closed, code);
-    const Kept outcome(ResultCode, ResultCodeDescription, FECRInput, FECROutput);
     ConnectionTimeout = lostLinkTimeout;
+    if (code < result::Success) return code;  // whoever wants to know it asks for the document
+    const Kept outcome(ResultCode, ResultCodeDescription, FECRInput, FECROutput);
     if (letPrinterFinish() != result::Success)
         logger_.Error("WaitForPrinting Error: \"{}\"", ResultCodeDescription);
     return code;

@@ -19,7 +19,8 @@ void write(TDevice1C& device, const TableField& to) {
     }
 }
 
-// Held by the program whose document needs the changed fields. It is free as soon as that has ended.
+// Held by the program whose document needs the changed fields. It is free as soon as that has
+// ended.
 NamedLock LockOf(const TDevice1C& device) {
     std::string name = "Fields" + device.FSerialNumber;
     std::erase_if(name, [](unsigned char c) { return !std::isalnum(c); });

@@ -86,11 +86,9 @@ std::optional<NumberedDocument> FindAfter(TDevice1C& device, const Expected& exp
     if (!last)
         RaiseError(device.Driver().get(&ITalvex49::Get_ResultCode),
                    device.Driver().get(&ITalvex49::Get_ResultCodeDescription));
-    if (IsCash(expected))
-        return last->number == before.number + 1 ? last : std::nullopt;
-    const auto found =
-        documents::FindAfter(expected, before, *last,
-                             [&](std::uint32_t number) { return Read(device, number); });
+    if (IsCash(expected)) return last->number == before.number + 1 ? last : std::nullopt;
+    const auto found = documents::FindAfter(
+        expected, before, *last, [&](std::uint32_t number) { return Read(device, number); });
     if (!found) return std::nullopt;
     return NumberedDocument{found->number, last->storage};
 }
@@ -179,9 +177,8 @@ void FiscalDocument::ForgetTold(TDevice1C& device) {
 }
 
 void FiscalDocument::note(std::optional<UnsettledDocument> document) {
-    remember(device_.FSerialNumber, [&](RegisterMemory& memory) {
-        EarlierIn(memory, expected_) = std::move(document);
-    });
+    remember(device_.FSerialNumber,
+             [&](RegisterMemory& memory) { EarlierIn(memory, expected_) = std::move(document); });
 }
 
 // What a call could not cancel when it lost the register. Receipts are cancelled otherwise.

@@ -202,9 +202,9 @@ std::optional<Currency> Subtotal(TDevice1C& device) {
 }
 
 FiscalDocument ClosingOf(TDevice1C& device) {
-    return FiscalDocument(
-        device, {{fiscal::Receipt, fiscal::StrictForm}, device.FIsReturnCheck ? 2 : 1},
-        "CloseCheck", device.FReceiptName);
+    return FiscalDocument(device,
+                          {{fiscal::Receipt, fiscal::StrictForm}, device.FIsReturnCheck ? 2 : 1},
+                          "CloseCheck", device.FReceiptName);
 }
 
 }  // namespace

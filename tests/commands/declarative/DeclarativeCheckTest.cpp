@@ -71,15 +71,14 @@ TEST_F(Declarative, ReceiptGoesOutAsTheHostDescribesIt) {
     commands.resize(7);
     std::string zeros;
     for (int i = 0; i < 106; ++i) zeros += " 00";
-    EXPECT_THAT(
-        commands,
-        testing::ElementsAre(
-            "8D 1E 00 00 00 00", "FF 0C 1E 00 00 00 E8 04 0A 00 CB 04 06 00 88 A2 A0 AD AE A2",
-            "10 1E 00 00 00",
-            "FF 46 1E 00 00 00 01 60 E3 16 00 00 00 1A 04 00 00 00 FF FF FF FF FF FF FF FF "
-            "FF FF 01 00 04 01 D7 E0 E9",
-            "FF 4D 1E 00 00 00 CD 04 06 00 1D 00 00 00 00 00", "89 1E 00 00 00",
-            "FF 45 1E 00 00 00 D0 07 00 00 00" + zeros + " 01"));
+    EXPECT_THAT(commands,
+                testing::ElementsAre(
+                    "8D 1E 00 00 00 00",
+                    "FF 0C 1E 00 00 00 E8 04 0A 00 CB 04 06 00 88 A2 A0 AD AE A2", "10 1E 00 00 00",
+                    "FF 46 1E 00 00 00 01 60 E3 16 00 00 00 1A 04 00 00 00 FF FF FF FF FF FF FF FF "
+                    "FF FF 01 00 04 01 D7 E0 E9",
+                    "FF 4D 1E 00 00 00 CD 04 06 00 1D 00 00 00 00 00", "89 1E 00 00 00",
+                    "FF 45 1E 00 00 00 D0 07 00 00 00" + zeros + " 01"));
     EXPECT_THAT(printer.DeclarativeOutput,
                 StartsWith(R"({"status":"done","result":{"number":12,"fp":"4063516280",)"
                            R"("datetime":"2024-03-05T14:07:00.000Z","change":4.25,)"));

@@ -1,0 +1,285 @@
+// The line fails, the register restarts or vanishes, the program is killed: at every command of a
+// call in turn. What 1C is told agrees with the register's ledger, and the call handed in again
+// makes nothing twice and loses nothing.
+
+#include <fmt/format.h>
+
+#include <filesystem>
+#include <thread>
+
+#include "onec/DeviceFixture.h"
+#include "onec/device/FieldChanges.h"
+#include "onec/device/Printing1C.h"
+#include "onec/receipts/ProcessCheck.h"
+#include "onec/receipts/Receipts1C.h"
+#include "onec/receipts/Receipts3.h"
+#include "onec/shifts/Shifts17.h"
+
+using emulator::Fault;
+using emulator::Form;
+
+namespace {
+
+std::string packageFor(const char* amount) {
+    std::string lines;
+    for (const char* name : {"Чай", "Сахар"})
+        lines += fmt::format(
+            "<FiscalString Name=\"{}\" Quantity=\"1\" PriceWithDiscount=\"10\" {}=\"10\" "
+            "Tax=\"20\" VATRate=\"20\" Department=\"1\"/>",
+            name, amount);
+    return "<CheckPackage><Parameters PaymentType=\"1\" OperationType=\"1\" TaxVariant=\"0\" "
+           "TaxationSystem=\"0\" CashierName=\"Иванова\"/><Positions>" +
+           lines +
+           "</Positions><Payments Cash=\"20\" ElectronicPayment=\"0\" AdvancePayment=\"0\" "
+           "PrePayment=\"0\" PostPayment=\"0\" Barter=\"0\" Credit=\"0\" CashProvision=\"0\"/>"
+           "</CheckPackage>";
+}
+
+void sell22(TDevice1C& device) {
+    int number = 0, shift = 0;
+    std::string sign, site;
+    receipts::doProcessCheck(device, "", true, packageFor("SumWithDiscount"), number, shift, sign,
+                             site);
+    EXPECT_NE(number, 0);
+}
+
+void sell3(TDevice1C& device) {
+    std::string answer;
+    standard3::ProcessCheck(device, true, packageFor("AmountWithDiscount"), answer);
+    EXPECT_NE(answer, "");
+}
+
+void depositCash(TDevice1C& device) { receipts::CashInOutcome(device, 20); }
+
+struct Work {
+    const char* name;
+    void (*run)(TDevice1C&);
+
+    friend void PrintTo(const Work& work, std::ostream* stream) { *stream << work.name; }
+};
+constexpr Work works[] = {{"Sale22", sell22}, {"Sale3", sell3}, {"Cash", depositCash}};
+
+class LostAnswers : public Device1C, public testing::WithParamInterface<Work> {
+  protected:
+    LostAnswers() {
+        till.set(17, 1, 17, "2");
+        object.BPOVersion = 22;
+        driver.set(&ITalvex49::Set_UseCommandTimeout, true);
+        driver.set(&ITalvex49::Set_CommandTimeout, 5000);
+        object.Open3();
+        call([&] { printing::OpenShift(object); });
+    }
+
+    // What has been done so far, of which nothing is half.
+    int done() const {
+        int count = 0;
+        for (const auto& document : till.documents()) {
+            if (document.form != Form::Receipt) continue;
+            EXPECT_EQ(document.content.all(1059).size(), 2u);
+            ++count;
+        }
+        return count + till.operations(155);
+    }
+    std::string run() {
+        return failure([&] {
+            call([&] {
+                receipts::CancelLeftOpen(object);
+                PutBackFields(object);
+                GetParam().run(object);
+            });
+        });
+    }
+
+    // Short time-outs are for silence; a busy machine may then provoke some of its own.
+    void failAtEachCommand(Fault fault, int amount = 0, int timeout = 2000) {
+        for (int command = 1, hasHappened = true; hasHappened && !HasFailure(); ++command) {
+            const std::string where = fmt::format("at command {}", command);
+            const int before = done();
+            device.misbehave("", fault, amount, command);
+            object.Params.Timeout = timeout;
+            driver.set(&ITalvex49::Set_CommandTimeout, 2 * timeout);
+            const std::string told = run();
+            hasHappened = device.behave();
+            object.Params.Timeout = 2000;
+            driver.set(&ITalvex49::Set_CommandTimeout, 5000);
+            if (told.empty()) {
+                EXPECT_EQ(done(), before + 1) << where;
+                call([&] { PutBackFields(object); });
+            } else {
+                EXPECT_EQ(run(), "") << where << ", after " << told;
+                EXPECT_EQ(done(), before + 1) << where << ", after " << told;
+            }
+            EXPECT_EQ(till.setting(17, 1, 7), "0") << where;
+        }
+    }
+};
+
+// Killed twice at the same command, it is all the same to the register as if it had not lived on:
+// what it has noted by then is what the next program finds.
+TEST_P(LostAnswers, SurviveAProgramThatIsKilled) {
+    const auto notes = folder.path() / "user/settings.json", kept = folder.path() / "kept";
+    const auto copy = [](const auto& from, const auto& to) {
+        std::filesystem::copy_file(from, to, std::filesystem::copy_options::overwrite_existing);
+    };
+    device.onVanish([&] { copy(notes, kept); });
+    for (int command = 1, hasHappened = true; hasHappened && !HasFailure(); ++command) {
+        const std::string where = fmt::format("at command {}", command);
+        const int before = done();
+        for (int time = 0; time < 2 && hasHappened; ++time) {
+            device.misbehave("", Fault::Vanish, 1, command);
+            run();
+            hasHappened = device.behave();
+            if (!hasHappened) break;
+            copy(kept, notes);
+            object.Assign({.Params = object.Params});
+            object.Open3();
+        }
+        if (!hasHappened) break;
+        EXPECT_EQ(run(), "") << where;
+        EXPECT_EQ(done(), before + 1) << where;
+        EXPECT_EQ(till.setting(17, 1, 7), "0") << where;
+    }
+}
+
+TEST_P(LostAnswers, LeaveNothingUndoneOrDoneTwice) { failAtEachCommand(Fault::Cut); }
+TEST_P(LostAnswers, SurviveARestart) { failAtEachCommand(Fault::Restart, 0, 50); }
+TEST_P(LostAnswers, SurviveARestartThatNobodyNoticed) { failAtEachCommand(Fault::Restarted); }
+TEST_P(LostAnswers, SurviveARegisterThatVanishes) { failAtEachCommand(Fault::Vanish, 1); }
+
+// The cashier waits for each question to a register that has fallen silent.
+TEST_P(LostAnswers, AskASilentRegisterOnceMore) {
+    object.Params.Timeout = 50;
+    object.ApplyDeviceParams();
+    driver.set(&ITalvex49::Set_CommandTimeout, 100);
+    const auto asked = [&](auto work) {
+        device.clearTranscript();
+        work();
+        const std::string said = "R " + device.transcript();
+        return std::ranges::count(said.substr(said.rfind("R ")), 'H');
+    };
+    for (const int command : {2, 3}) {
+        device.misbehave("", Fault::Vanish, 0, command);
+        const auto questions = asked([&] { EXPECT_NE(run(), ""); });
+        const auto one = asked([&] { driver.always(&ITalvex49::Beep); });
+        EXPECT_LE(questions, 2 * one) << "at command " << command;
+        device.behave();
+    }
+}
+
+// Standards 1.0 and 1.1 sell call by call. A line that fails ends the sale; a closing that fails is
+// tried once more, and then the receipt is cancelled.
+class LostCalls : public Device1C, public testing::WithParamInterface<Fault> {
+  protected:
+    LostCalls() {
+        driver.set(&ITalvex49::Set_UseCommandTimeout, true);
+        driver.set(&ITalvex49::Set_CommandTimeout, 5000);
+        object.Open2();
+        call([&] { printing::OpenSession(object); });
+    }
+    std::string run(void (*step)(TDevice1C&)) {
+        return failure([&] { call([&] { step(object); }); });
+    }
+    std::size_t made() const {
+        std::size_t count = 0;
+        for (const auto& document : till.documents()) {
+            if (document.form != Form::Receipt) continue;
+            EXPECT_EQ(document.content.all(1059).size(), 2u);
+            ++count;
+        }
+        return count;
+    }
+};
+
+TEST_P(LostCalls, AgreeWithTheLedger) {
+    const auto open = [](TDevice1C& device) {
+        int number = 0, shift = 0;
+        receipts::OpenCheck(device, true, false, true, number, shift);
+    };
+    const auto sell = [](TDevice1C& device) {
+        receipts::PrintFiscalString(device, "Чай", 3, 10, 27, 1, 0);
+    };
+    const auto close = [](TDevice1C& device) { receipts::CloseCheck(device, 54, 0, 0, 0, 0); };
+    const bool isSilent = GetParam() == Fault::Restart;
+    for (int command = 1, hasHappened = true; hasHappened && !HasFailure(); ++command) {
+        const std::string where = fmt::format("at command {}", command);
+        const std::size_t before = made();
+        device.misbehave("", GetParam(), 0, command);
+        object.Params.Timeout = isSilent ? 50 : 2000;
+        driver.set(&ITalvex49::Set_CommandTimeout, 2 * object.Params.Timeout);
+        std::string told = run(open);
+        for (int line = 0; line < 2 && told.empty(); ++line) told = run(sell);
+        const bool isFilled = told.empty();
+        if (isFilled) told = run(close);
+        hasHappened = device.behave();
+        object.Params.Timeout = 2000;
+        driver.set(&ITalvex49::Set_CommandTimeout, 5000);
+        if (isFilled && !told.empty()) told = run(close);
+        if (told.empty()) {
+            EXPECT_EQ(made(), before + 1) << where;
+        } else {
+            EXPECT_EQ(run(receipts::CancelCheck), "") << where << ", after " << told;
+            EXPECT_EQ(made(), before) << where << ", after " << told;
+        }
+    }
+}
+
+TEST_F(Device1C, CancelsNoReceiptThatTheCustomerHas) {
+    object.Open2();
+    int number = 0, shift = 0;
+    receipts::OpenCheck(object, true, false, true, number, shift);
+    receipts::PrintFiscalString(object, "Чай", 1, 10, 10, 1, 0);
+    device.misbehave("85", Fault::Vanish, 1);
+    EXPECT_THAT(failure([&] { receipts::CloseCheck(object, 10, 0, 0, 0, 0); }),
+                testing::EndsWith("Неизвестно, сделан ли документ"));
+    device.behave();
+    object.ApplyDeviceParams();
+    EXPECT_EQ(failure([&] { receipts::CancelCheck(object); }),
+              "2000 Чек закрыт - операция невозможна");
+    receipts::OpenCheck(object, true, false, false, number, shift);
+}
+
+TEST_F(Device1C, SharesItsRegisterWithAnotherProgram) {
+    object.Open3();
+    call([&] { printing::OpenShift(object); });
+    till.set(17, 1, 7, "0");
+    int number = 0, shift = 0;
+    receipts::OpenCheckFN(object, "", 1, true, number, shift, false);
+    receipts::PrintFiscalString(object, "Чай", 1, 10, 10, 1, 0);
+    FieldChanges changes(object);
+    changes.Write(17, 1, 7, 1);
+
+    std::thread([&] {
+        TMainObject otherDriver;
+        TDevice1C other(otherDriver, 1);
+        other.Params = object.Params;
+        other.Open3();  // which ends what it finds open
+        PutBackFields(other);
+        EXPECT_EQ(till.setting(17, 1, 7), "1") << "needed by a document that is being made";
+    }).join();
+    receipts::PrintFiscalString(object, "Сахар", 1, 10, 10, 1, 0);
+    EXPECT_EQ(failure([&] { receipts::CloseCheck(object, 20, 0, 0, 0, 0); }),
+              "2000 Чек закрыт - операция невозможна");
+    EXPECT_EQ(till.documents().back().form, Form::ShiftOpening);
+}
+
+TEST_F(Device1C, AsksLittleForALongReceipt) {
+    object.Open3();
+    call([&] { printing::OpenShift(object); });
+    std::string package = packageFor("AmountWithDiscount"), answer;
+    const auto first = package.find("<FiscalString"), end = package.find("</Positions>");
+    const std::string lines = package.substr(first, end - first);
+    for (int more = 2; more < 100; more += 2) package.insert(first, lines);
+    package.replace(package.find("Cash=\"20\""), 9, "Cash=\"1000\"");
+    device.takeCommands();
+    call([&] { standard3::ProcessCheck(object, false, package, answer); });
+    EXPECT_EQ(till.documents().back().content.all(1059).size(), 100u);
+    EXPECT_LE(device.takeCommands().size(), 130u);
+}
+
+INSTANTIATE_TEST_SUITE_P(Of, LostCalls,
+                         testing::Values(Fault::Cut, Fault::Restart, Fault::Restarted));
+
+INSTANTIATE_TEST_SUITE_P(Of, LostAnswers, testing::ValuesIn(works),
+                         [](const auto& work) { return work.param.name; });
+
+}  // namespace
