@@ -49,20 +49,31 @@ void sell3(TDevice1C& device) {
     EXPECT_NE(answer, "");
 }
 
+void correct3(TDevice1C& device) {
+    std::string package = packageFor("AmountWithDiscount"), answer;
+    package.insert(package.find("/><Positions>"),
+                   "><CorrectionData Type=\"0\" Description=\"Акт\" Date=\"2021-03-05T12:30:00\" "
+                   "Number=\"17\"/></Parameters");
+    package.replace(package.find("</Parameters/>"), 14, "</Parameters>");
+    standard3::ProcessCorrectionCheck(device, true, package, answer);
+    EXPECT_NE(answer, "");
+}
+
 void depositCash(TDevice1C& device) { receipts::CashInOutcome(device, 20); }
 
 struct Work {
     const char* name;
     void (*run)(TDevice1C&);
+    const char* format = "2";  // of fiscal documents
 
     friend void PrintTo(const Work& work, std::ostream* stream) { *stream << work.name; }
 };
-constexpr Work works[] = {{"Sale22", sell22}, {"Sale3", sell3}, {"Cash", depositCash}};
+constexpr Work works[] = {{"Sale22", sell22}, {"Sale3", sell3}, {"Correction3", correct3, "4"}, {"Cash", depositCash}};
 
 class LostAnswers : public Device1C, public testing::WithParamInterface<Work> {
   protected:
     LostAnswers() {
-        till.set(17, 1, 17, "2");
+        till.set(17, 1, 17, GetParam().format);
         object.BPOVersion = 22;
         driver.set(&ITalvex49::Set_UseCommandTimeout, true);
         driver.set(&ITalvex49::Set_CommandTimeout, 5000);
@@ -74,7 +85,8 @@ class LostAnswers : public Device1C, public testing::WithParamInterface<Work> {
     int done() const {
         int count = 0;
         for (const auto& document : till.documents()) {
-            if (document.form != Form::Receipt) continue;
+            if (document.form != Form::Receipt && document.form != Form::Correction) continue;
+            EXPECT_EQ(document.form == Form::Correction, GetParam().run == correct3);
             EXPECT_EQ(document.content.all(1059).size(), 2u);
             ++count;
         }

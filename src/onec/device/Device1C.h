@@ -59,6 +59,7 @@ struct TDeviceState {
 
     int FLineLength = 0;  // characters
     bool FIsOpenedCheck = false, FIsFiscalCheck = false, FIsReturnCheck = false;
+    bool FIsCorrection = false;
     bool FCapGetShortECRStatus = false, FCapOpenCheck = false;
     bool FPayProgrammed = false, FTaxProgrammed = false, FPrintCloseCheck = false;
     bool FPrintLogo = false, FBufferStrings = false;
@@ -124,7 +125,7 @@ class TDevice1C : public TDeviceState {
         Check(whenPrinted([&] { return driver_.run(method); }), prefix);
     }
     // A command that the register refuses because it still prints has done nothing, and is given
-    // once more. Not for members that may have sold something before they are refused.
+    // again. Not for members that may have sold something before they are refused.
     int whenPrinted(FunctionRef<int()> command);
 
     // Every operation runs under the administrator's password; what differs is what 1C reads when

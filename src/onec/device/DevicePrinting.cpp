@@ -71,41 +71,25 @@ void TDevice1C::WaitForPrinting() try {
 }
 
 int TDevice1C::whenPrinted(FunctionRef<int()> command) {
-    const int code = command();
-    if (code != refusal::StillPrinting && code != refusal::AwaitsContinuing) return code;
-    WaitForPrinting();
-    return command();
-}
-
-namespace {
-
-// Registers that take commands while they print refuse some for the moment.
-int repeatWhileBusy(TDevice1C& device, FunctionRef<int()> operation) {
     const Patience patience(deviceWaits.printing, 100ms);
     for (;;) {
-        const int code = operation();
-        if (code == refusal::AwaitsContinuing) {
-            device.WaitForPrinting();
-        } else if (code != refusal::StillPrinting && code != refusal::BufferFull) {
-            return code;
-        }
-        if (!patience.again()) return code;
+        const int code = command();
+        const bool isBusy = code == refusal::StillPrinting || code == refusal::BufferFull ||
+                            code == refusal::AwaitsContinuing;
+        if (!isBusy || !patience.again()) return code;
+        if (code == refusal::AwaitsContinuing) WaitForPrinting();
     }
 }
 
-}  // namespace
-
+// Some registers take commands while they print.
 void TDevice1C::printAndWait(FunctionRef<int()> operation, bool force) {
-    const bool takesCommandsMeanwhile = force || HasModelParam(mpCapVarnok);
-    Check(takesCommandsMeanwhile ? repeatWhileBusy(*this, operation) : whenPrinted(operation));
-    if (!takesCommandsMeanwhile) WaitForPrinting();
+    Check(whenPrinted(operation));
+    if (!force && !HasModelParam(mpCapVarnok)) WaitForPrinting();
 }
 
 void TDevice1C::SafeOpenCheck() {
     if (!FCapOpenCheck) return;
-    const auto open = [&] { return driver_.run(&ITalvex49::OpenCheck); };
-    if (HasModelParam(mpCapVarnok)) return Check(repeatWhileBusy(*this, open));
-    const int code = open();
+    const int code = whenPrinted([&] { return driver_.run(&ITalvex49::OpenCheck); });
     FCapOpenCheck = code != refusal::UnknownCommand;
     if (FCapOpenCheck) Check(code);
 }

@@ -173,6 +173,15 @@ void CloseWhole(TDevice1C& device, const Payments& sums, int taxVariant,
     device.FIsOpenedCheck = false;
 }
 
+// A correction that the register has lost may have become a sale. It was asked what it has begun
+// just now; some begin nothing before they close.
+void CheckKind(const TDevice1C& device) {
+    constexpr int receipt = 4, correction = 0x14;
+    const int begun = device.Driver().get(&ITalvex49::Get_FNCurrentDocument);
+    if (begun == (device.FIsCorrection ? receipt : correction))
+        RaiseError(closedError, GetRes(text::ReceiptClosed));
+}
+
 // One that the register refuses to close is cancelled.
 template <class Interface>
 void CloseOrCancel(TDevice1C& device, FiscalDocument& receipt,
@@ -181,6 +190,7 @@ void CloseOrCancel(TDevice1C& device, FiscalDocument& receipt,
     std::string description;
     try {
         receipt.Make([&] {
+            CheckKind(device);
             const int code = driver.run(closing);
             description = driver.get(&ITalvex49::Get_ResultCodeDescription);
             return code;
@@ -188,6 +198,7 @@ void CloseOrCancel(TDevice1C& device, FiscalDocument& receipt,
     } catch (const EDriverError& error) {
         driver.run(&ITalvex49::CancelCheck);
         if (description.empty()) throw;  // it did not come to that
+        if (receipt.IsUnsettled()) description = error.what();
         RaiseError(error.ErrorCode(), fmt::format("{}: {}", text::ClosingFailed, description));
     }
 }
@@ -323,6 +334,7 @@ void OpenCheckFN(TDevice1C& device, std::string_view CashierName, int RecType,
         device.SafeOpenCheck();
     }
     device.FIsFiscalCheck = true;
+    device.FIsCorrection = Correction;
     Begin(device, CheckNumber, SessionNumber);
 }
 
