@@ -23,6 +23,7 @@
 #include "commands/Plugin.h"
 #include "commands/authorization/AuthKeys.h"
 #include "commands/firmware/IFirmwareUpdate.h"
+#include "commands/receipts/ReceiptWatch.h"
 #include "foundation/DriverError.h"
 #include "foundation/Format.h"
 #include "foundation/Log.h"
@@ -62,6 +63,7 @@ class TFiscalPrinter : public TDriverState {
     TConnectionParams& ConnectionParams() { return connectionParams_; }
     TLogicDevices& Devices() { return devices_; }
     TDriverPlugins& Plugins() { return plugins_; }
+    const ReceiptWatch& Receipts() const { return receipts_; }
     documents::Archive& Archive() { return *archive_; }
     OperatorExchange& Exchange() { return *operatorExchange_; }
     IFirmwareUpdate* FirmwareUpdate() { return firmwareUpdate_.get(); }
@@ -736,6 +738,7 @@ class TFiscalPrinter : public TDriverState {
     TAuthKeys authKeys_{*this};
     std::string knownSerialNumber_;  // as the register's last status had it
 
+    ReceiptWatch receipts_;
     TDriverPlugins plugins_{*this};
     IdleTimer idleTimer_{[this](std::stop_token stop) { return disconnectIdle(stop); }};
 };

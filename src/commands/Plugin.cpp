@@ -1,5 +1,6 @@
 #include "commands/Plugin.h"
 
+#include <algorithm>
 #include <exception>
 
 #include "commands/FiscalPrinter.h"
@@ -10,6 +11,10 @@ void TDriverPlugins::call(FunctionRef<void()> work) try {
     printer_.keepHostValues(work);
 } catch (const std::exception& error) {
     Logger().Write(LogLevel::Error, error.what());
+}
+
+bool TDriverPlugins::FollowReceipts() const {
+    return std::ranges::any_of(plugins_, [](const auto& p) { return p->FollowsReceipts(); });
 }
 
 void TDriverPlugins::BeforeCommand(std::uint16_t command) {

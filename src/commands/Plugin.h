@@ -28,6 +28,8 @@ class IDriverPlugin {
 
     virtual void BeforeCommand(std::uint16_t /*command*/) {}  // an exception stops the command
     virtual void AfterCommand(std::uint16_t /*command*/) {}   // whatever its result
+    // Wants to know when a receipt has ended unseen: see ReceiptWatch.
+    virtual bool FollowsReceipts() const { return false; }
     // The host's call is over, with all its commands. Asked first, as before a command.
     virtual bool HandlesCallEnd() const { return false; }
     virtual void CallEnded() {}
@@ -50,6 +52,8 @@ class TDriverPlugins {
 
     // They hear of everything in the order in which they came.
     void Add(std::unique_ptr<IDriverPlugin> plugin) { plugins_.push_back(std::move(plugin)); }
+
+    bool FollowReceipts() const;
 
     // The first exception ends the round and reaches the caller.
     void BeforeCommand(std::uint16_t command);

@@ -171,6 +171,7 @@ int TFiscalPrinter::DoSend(const Bytes& command, bool isAuthorized) {
         const bool repeats = result > 0 && attempt < attempts;
         // Ahead of the plug-ins: what they ask makes the register forget its last error.
         if (!repeats && wantsErrorText(code, result)) askForErrorText(result);
+        receipts_.behind(code, result);
         if (PluginsEnabled) plugins_.AfterCommand(code);
         if (!repeats) return result;
         logger_.Debug("Повтор команды {}/{}", attempt, attempts);
@@ -202,6 +203,7 @@ int TFiscalPrinter::SendCommand(const Bytes& command, bool isAuthorized) {
     try {
         prepareFor(command);
         record = announce(command);
+        if (PluginsEnabled && plugins_.FollowReceipts()) receipts_.ahead(*this, record.Code);
         if (PluginsEnabled) plugins_.BeforeCommand(record.Code);
         // Last, since the proof holds for the very next command, and a plug-in may take minutes.
         isAuthorized ? exchangeAuthorized(record) : exchange(record);

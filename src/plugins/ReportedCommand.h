@@ -7,7 +7,7 @@
 #include <string>
 
 #include "foundation/Currency.h"
-#include "plugins/Acts.h"
+#include "commands/receipts/Acts.h"
 #include "plugins/Quantity.h"
 
 namespace talvex {

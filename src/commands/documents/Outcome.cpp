@@ -35,8 +35,10 @@ std::optional<StoredDocument> FindAfter(TFiscalPrinter& p, const ExpectedDocumen
                                         const NumberedDocument& before) try {
     return FindAfter(expected, before, Last(p),
                      [&](std::uint32_t number) { return Read(p, number); });
-} catch (const EDriverError& error) {
-    RaiseError(error.ErrorCode(), Format(GetRes(text::DocumentUnsettled), error.what()));
+} catch (const std::exception& error) {
+    const auto* known = dynamic_cast<const EDriverError*>(&error);
+    RaiseError(known ? known->ErrorCode() : result::NoConnection,
+               Format(GetRes(text::DocumentUnsettled), error.what()));
 }
 
 // It is the very next one, or nearly: a report that the register makes by itself may come first.

@@ -144,7 +144,6 @@ void FiscalDocument::settleEarlier(const UnsettledDocument& earlier) {
         device_.Logger().Error("Nobody can tell of an earlier document: {}", error.what());
     }
     exists_ = isSame && made;
-    if (exists_) return;
     if (!made && !IsCash(expected_)) cancelBegun();
     remember(device_.FSerialNumber, [&](RegisterMemory& memory) {
         if (made) memory.sales.push_back({earlier.call, *made});

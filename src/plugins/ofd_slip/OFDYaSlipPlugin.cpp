@@ -5,7 +5,7 @@
 #include "commands/documents/Documents.h"
 #include "foundation/PluginSettings.h"
 #include "foundation/Text.h"
-#include "plugins/Acts.h"
+#include "commands/receipts/Acts.h"
 #include "plugins/Questions.h"
 
 namespace talvex {
@@ -56,29 +56,20 @@ bool TOFDYaSlipPlugin::isActive() const {
     return params_.Enabled && !params_.Host.empty() && !driver_.isReprinting;
 }
 
-bool TOFDYaSlipPlugin::HandlesBefore(std::uint16_t command) const {
-    return isActive() && closesReceipt(command);
-}
-
 bool TOFDYaSlipPlugin::HandlesAfter(std::uint16_t command) const {
-    if (!isActive()) return false;
-    if (isClosing_ && closesReceipt(command)) return true;
     const Act act = actOf(command);
-    return driver_.ResultCode == result::Success &&
+    return isActive() && driver_.ResultCode == result::Success &&
            (act == Act::PrintLine || beginsReceipt(act) || needsNoReceipt(act) ||
             closesReceipt(command) || cancelsReceipt(command));
 }
 
 void TOFDYaSlipPlugin::AfterCommand(std::uint16_t command) {
     const Act act = actOf(command);
+    if (driver_.Receipts().hasLostOne(unseenEnds_)) forget();
     if (act == Act::PrintLine) {
         text_.append(driver_.StringForPrinting).append("\r\n");
         return;
     }
-    isClosing_ = false;
-    if (driver_.ResultCode < 0) return forget();  // perhaps only the closing's answer was lost
-    if (driver_.ResultCode != result::Success) return;
-    if (isReceiptOpen_ && needsNoReceipt(act)) forget();
     if (cancelsReceipt(command)) {
         isReceiptOpen_ = false;
         text_.clear();

@@ -28,9 +28,8 @@ class TOFDYaSlipPlugin : public IDriverPlugin {
     explicit TOFDYaSlipPlugin(TFiscalPrinter& driver) : driver_(driver) { LoadParams(); }
     ~TOFDYaSlipPlugin() override { sendText(); }
 
-    bool HandlesBefore(std::uint16_t command) const override;
+    bool FollowsReceipts() const override { return isActive(); }
     bool HandlesAfter(std::uint16_t command) const override;
-    void BeforeCommand(std::uint16_t /*command*/) override { isClosing_ = true; }
     void AfterCommand(std::uint16_t command) override;
     void SaveParams() override { LoadParams(); }
     void LoadParams() override;
@@ -50,7 +49,7 @@ class TOFDYaSlipPlugin : public IDriverPlugin {
     std::optional<TFiscalDocument> document_;  // the last one
     std::string text_;                         // printed since it began
     bool isReceiptOpen_ = false;
-    bool isClosing_ = false;  // by a command that no earlier plug-in has stopped
+    int unseenEnds_ = 0;
 };
 
 }  // namespace talvex

@@ -9,7 +9,7 @@
 #include "commands/FiscalPrinter.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/PluginSettings.h"
-#include "plugins/Acts.h"
+#include "commands/receipts/Acts.h"
 #include "plugins/PrintLines.h"
 #include "plugins/pinpad/PinpadOrvik.h"
 

@@ -93,7 +93,6 @@ bool TDBReceiptFilePlugin::HandlesAfter(std::uint16_t command) const {
     constexpr Act silent[] = {Act::Other,   Act::Status,     Act::WriteTable,
                               Act::EndText, Act::OpenDrawer, Act::Subtotal};
     if (!files_.Params.IsEnabled() || driver_.isReprinting) return false;
-    if (driver_.ResultCode < 0) return closesReceipt(command);
     return driver_.ResultCode == result::Success &&
            (cancelsReceipt(command) ||
             std::ranges::find(silent, actOf(command)) == std::end(silent));
@@ -105,6 +104,7 @@ void TDBReceiptFilePlugin::BeforeCommand(std::uint16_t command) try {
     Questions questions(driver_);
     if (closesReceipt(command)) {
         total_.reset();
+        dropLost();
         if (questions.askAsHost(&TFiscalPrinter::CheckSubTotal)) {
             total_ = driver_.Summ1;
             openReceipt(questions);  // while the register still says of what kind it is
@@ -120,10 +120,6 @@ void TDBReceiptFilePlugin::BeforeCommand(std::uint16_t command) try {
 
 void TDBReceiptFilePlugin::AfterCommand(std::uint16_t command) {
     logger.Debug("AfterCommand.begin {:02X}", command);
-    if (driver_.ResultCode < 0) {
-        mayHaveEnded_ = true;  // and only the answer was lost
-        return;
-    }
     const CopiedCommand copied(driver_, command);
     Questions questions(driver_);
     copyCommand(copied, questions);
@@ -131,8 +127,8 @@ void TDBReceiptFilePlugin::AfterCommand(std::uint16_t command) {
 }
 
 void TDBReceiptFilePlugin::copyCommand(const CopiedCommand& command, Questions& questions) {
+    dropLost();
     if (cancelsReceipt(command.code)) return receipt_.reset();
-    if (needsNoReceipt(command.act)) receipt_.reset();
     switch (command.act) {
         case Act::PrintLine:
             return addLine(command, questions);
@@ -147,11 +143,14 @@ void TDBReceiptFilePlugin::copyCommand(const CopiedCommand& command, Questions& 
             return addItem(command);
         case Act::Storno:
             openReceipt(questions);
+            receipt_->sum.add({-command.sum.units});
             receipt_->text.add(command.text);
             return receipt_->text.addInOneLine(itemLines(command, "СТОРНО", ""));
         case Act::Discount:
         case Act::Surcharge:
             openReceipt(questions);
+            receipt_->sum.add({command.act == Act::Discount ? -command.payments[0].units
+                                                            : command.payments[0].units});
             return receipt_->text.addInOneLine(adjustmentTitle(command.code),
                                                sumText(command.payments[0]));
         case Act::CloseReceipt:
@@ -169,6 +168,10 @@ void TDBReceiptFilePlugin::copyCommand(const CopiedCommand& command, Questions& 
         default:
             return;
     }
+}
+
+void TDBReceiptFilePlugin::dropLost() {
+    if (driver_.Receipts().hasLostOne(unseenEnds_)) receipt_.reset();
 }
 
 TDBReceiptFilePlugin::Copy TDBReceiptFilePlugin::begin(Questions& questions) {
@@ -217,15 +220,8 @@ TDBReceiptFilePlugin::Copy TDBReceiptFilePlugin::beginWithHeader(Questions& ques
     return copy;
 }
 
-// The register counts receipts when they end.
-bool TDBReceiptFilePlugin::isOver(Questions& questions) {
-    return questions.ask(&TFiscalPrinter::FNGetCurrentSessionParams) &&
-           numberAfter(driver_.ReceiptNumber) != receipt_->document.RecInSession;
-}
-
 // Nothing for the kind: the register's status says it.
 void TDBReceiptFilePlugin::openReceipt(Questions& questions, std::optional<int> kind) {
-    if (receipt_ && std::exchange(mayHaveEnded_, false) && isOver(questions)) receipt_.reset();
     if (receipt_) return;
     storeFreeText();
     receipt_ = beginWithHeader(questions, Numbered::AsNext);
@@ -273,7 +269,6 @@ void TDBReceiptFilePlugin::addLine(const CopiedCommand& command, Questions& ques
 
 void TDBReceiptFilePlugin::addItem(const CopiedCommand& command) {
     constexpr int format12 = 4;
-    if (command.text.starts_with("//")) return;
     CopiedCommand item = command;
     const bool isFormat12 = register_.formatVersion == format12;
     if (isFormat12 && item.act != Act::DiscountedItem) {
@@ -287,6 +282,10 @@ void TDBReceiptFilePlugin::addItem(const CopiedCommand& command) {
             item.quantity = {1000};
         }
     }
+    const bool isAdjusted = item.act == Act::DiscountedItem;
+    receipt_->sum.add({item.sum.units + (isAdjusted ? item.itemSurcharge.units : 0) -
+                       (isAdjusted ? item.itemDiscount.units : 0)});
+    if (command.text.starts_with("//")) return;
     receipt_->text.add(item.text);
     ReceiptLines lines = itemLines(item, "", taxLetters(item.taxes));
     if (item.act == Act::DiscountedItem) {
@@ -309,6 +308,7 @@ void TDBReceiptFilePlugin::closeReceipt(const CopiedCommand& command, Questions&
     text.add(command.text);
 
     const auto told = std::exchange(total_, std::nullopt);
+    if (told && !copy.sum.fits(*told)) text.add("КОПИЯ НЕПОЛНАЯ");
     Currency total = told.value_or(keptMoney(command.allPayments, command.change));
     document.Summ = total;
     if (closesFiscally(command.code)) {

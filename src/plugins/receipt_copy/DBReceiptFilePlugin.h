@@ -8,6 +8,7 @@
 #include <string>
 
 #include "commands/Plugin.h"
+#include "commands/receipts/ReceiptSum.h"
 #include "plugins/receipt_copy/CopyFiles.h"
 #include "plugins/receipt_copy/CopyText.h"
 #include "plugins/receipt_copy/RegisterData.h"
@@ -22,6 +23,7 @@ class TDBReceiptFilePlugin : public IDriverPlugin {
     explicit TDBReceiptFilePlugin(TFiscalPrinter& driver) : driver_(driver) { LoadParams(); }
     ~TDBReceiptFilePlugin() override { storeFreeText(); }
 
+    bool FollowsReceipts() const override { return files_.Params.IsEnabled(); }
     bool HandlesBefore(std::uint16_t command) const override;
     bool HandlesAfter(std::uint16_t command) const override;
     void BeforeCommand(std::uint16_t command) override;
@@ -36,12 +38,13 @@ class TDBReceiptFilePlugin : public IDriverPlugin {
         TReceiptDBRec document;
         std::string storage;
         CopyText text;
+        ReceiptSum sum = {};  // of a receipt, as far as the copy has it
     };
     enum class Numbered { AsLast, AsNext };  // the register counts some documents when they end
 
     Copy begin(Questions& questions);
     Copy beginWithHeader(Questions& questions, Numbered numbered);
-    bool isOver(Questions& questions);
+    void dropLost();  // a receipt that has ended unseen
     void openReceipt(Questions& questions, std::optional<int> kind = std::nullopt);
     void endFiscal(Questions& questions, Copy& copy, const std::string& taxSystem = {});
     void finish(Copy& copy, int type);
@@ -60,7 +63,7 @@ class TDBReceiptFilePlugin : public IDriverPlugin {
     CopyFiles files_;
     RegisterData register_;
     std::optional<Copy> receipt_, freeText_;  // that still grow
-    bool mayHaveEnded_ = false;               // the receipt, unseen
+    int unseenEnds_ = 0;                      // of receipts
     std::optional<Currency> total_;           // of the receipt that is being closed
     TXReportRec report_;                      // that is being printed
 };

@@ -23,6 +23,7 @@ class TCashControl : public IDriverPlugin {
     explicit TCashControl(TFiscalPrinter& driver, LocalClock now = computerTime);
     ~TCashControl() override;
 
+    bool FollowsReceipts() const override { return Params.Enabled; }
     bool HandlesBefore(std::uint16_t command) const override;
     bool HandlesAfter(std::uint16_t command) const override;
     void BeforeCommand(std::uint16_t command) override;

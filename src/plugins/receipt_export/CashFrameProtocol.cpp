@@ -63,6 +63,7 @@ void TCashFrameProtocol::before() {
 
 void TCashFrameProtocol::after() {
     fields_.ErrorCode = command_.result;
+    if (hasLostReceipt()) endReceipt();
     if (command_.act == Act::Status && isDone()) noteStatus();
     if (command_.act == Act::Status || command_.act == Act::WriteTable) return;
     if (isDone() || is211_) report();
@@ -87,8 +88,6 @@ void TCashFrameProtocol::report() {
         case Act::CashOut:
             return addCash(CashOut);
         case Act::OpenReceipt:
-            // Always a new one: the last one's closing may have lost its answer.
-            if (isReceiptOpen_ && isDone()) endReceipt();
             return openReceipt();
         case Act::Item:
         case Act::FiscalItem:

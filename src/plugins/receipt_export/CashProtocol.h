@@ -39,6 +39,9 @@ class TCashProtocol {
     virtual void before() = 0;
     virtual void after() = 0;
 
+    // The receipt that was being told of is over, though nobody has seen it end.
+    bool hasLostReceipt() { return driver_.Receipts().hasLostOne(unseenEnds_); }
+
     // The export's own question. After a lost link the rest of the hook asks no more.
     bool ask(int (TFiscalPrinter::*question)());
     // Asked for once in a document, since a register may refuse to tell it.
@@ -54,6 +57,7 @@ class TCashProtocol {
     void begin(std::uint16_t command);
 
     bool isLinkLost_ = false;
+    int unseenEnds_ = 0;  // of receipts
     std::string serialNumber_;  // of the register whose operators these are
     std::map<int, std::string> operatorNames_;
 };

@@ -51,6 +51,7 @@ void TPosControlProtocol::before() {
 
 void TPosControlProtocol::after() {
     if (command_.result != result::Success) return;
+    if (hasLostReceipt()) isReceiptOpen_ = false;
     switch (command_.act) {
         case Act::PrintLine:
             return add(command_.text);
@@ -59,8 +60,6 @@ void TPosControlProtocol::after() {
         case Act::CashOut:
             return addCash("ВЫПЛАТА");
         case Act::OpenReceipt:
-            // Always a new one: the last one's closing may have lost its answer.
-            isReceiptOpen_ = false;
             return openReceipt(std::nullopt);
         case Act::Item:
             openReceipt(command_.code - 0x80);

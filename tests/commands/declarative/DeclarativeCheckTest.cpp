@@ -2,6 +2,7 @@
 
 #include "commands/PrinterFixture.h"
 #include "commands/declarative/DeclarativeCheck.h"
+#include "commands/documents/Outcome.h"
 #include "emulator/till/Till.h"
 
 using namespace talvex;
@@ -124,6 +125,32 @@ TEST_F(Declarative, LostAnswerToTheClosingIsSettledWithTheRegister) {
     EXPECT_EQ(printer.DeclarativeOutput, errorAnswer(-1, "Нет связи"));
     EXPECT_EQ(receipts(), 4);
     EXPECT_FALSE(isReceiptOpen());
+}
+
+// At every command in turn. Only the text may say that nobody knows.
+TEST_F(Declarative, WhatTheHostHearsAgreesWithTheLedger) {
+    const std::string two = receipt.substr(0, receipt.size() - 2) + R"(,{"name":"Сахар","price":1,)"
+                                                                    R"("quantity":1,"vat_type":1}]})";
+    documents::settlingTime = std::chrono::milliseconds(200);
+    printer.OpenSession();
+    for (const Fault fault : {Fault::Cut, Fault::Restart, Fault::Restarted, Fault::Vanish}) {
+        const bool isSilent = fault == Fault::Restart;
+        for (int command = 1, hasHappened = true; hasHappened && !HasFailure(); ++command) {
+            const int before = receipts();
+            printer.ConnectionParams().Timeout = isSilent ? 50 : 2000;
+            printer.FCommandTimeout = isSilent ? 100 : 5000;
+            device.misbehave("", fault, 1, command);
+            const int told = render(two);
+            hasHappened = device.behave();
+            const bool isUnknown = printer.DeclarativeOutput.find("Неизвестно") != std::string::npos;
+            const int made = receipts() - before;
+            EXPECT_TRUE(isUnknown || made == (told == 0))
+                << static_cast<int>(fault) << " at command " << command << ": "
+                << printer.DeclarativeOutput;
+            EXPECT_TRUE(!made || till.documents().back().content.all(1059).size() == 2);
+        }
+    }
+    documents::settlingTime = std::chrono::seconds(25);
 }
 
 TEST_F(Declarative, RefusedItemLeavesNoReceipt) {
