@@ -6,8 +6,8 @@
 #include <cstdint>
 #include <string>
 
-#include "foundation/Currency.h"
 #include "commands/receipts/Acts.h"
+#include "foundation/Currency.h"
 #include "plugins/Quantity.h"
 
 namespace talvex {

@@ -68,7 +68,8 @@ struct Work {
 
     friend void PrintTo(const Work& work, std::ostream* stream) { *stream << work.name; }
 };
-constexpr Work works[] = {{"Sale22", sell22}, {"Sale3", sell3}, {"Correction3", correct3, "4"}, {"Cash", depositCash}};
+constexpr Work works[] = {
+    {"Sale22", sell22}, {"Sale3", sell3}, {"Correction3", correct3, "4"}, {"Cash", depositCash}};
 
 class LostAnswers : public Device1C, public testing::WithParamInterface<Work> {
   protected:

@@ -203,6 +203,13 @@ TEST_F(ReceiptExport, OpeningAlwaysBeginsADocument) {
     printer.OpenCheck();
     EXPECT_THAT(receiver.frames(1),
                 ElementsAre(AllOf(StartsWith("#CREP;2000;"), HasSubstr(";31032024100507;"))));
+    sell();
+    EXPECT_THAT(events(1), ElementsAre(2002));
+    device.misbehave("85", Fault::Cut, 0);
+    EXPECT_LT(pay(150), 0);
+    EXPECT_THAT(events(1), ElementsAre(2018));
+    sell();
+    EXPECT_THAT(events(2), ElementsAre(2000, 2002)) << "the next customer";
 }
 
 TEST_F(ReceiptExport, SumsAreThoseOfTheReceipt) {

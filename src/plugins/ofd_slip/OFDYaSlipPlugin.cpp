@@ -3,9 +3,9 @@
 #include <utility>
 
 #include "commands/documents/Documents.h"
+#include "commands/receipts/Acts.h"
 #include "foundation/PluginSettings.h"
 #include "foundation/Text.h"
-#include "commands/receipts/Acts.h"
 #include "plugins/Questions.h"
 
 namespace talvex {

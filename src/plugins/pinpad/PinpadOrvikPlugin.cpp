@@ -7,9 +7,9 @@
 #include <utility>
 
 #include "commands/FiscalPrinter.h"
+#include "commands/receipts/Acts.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/PluginSettings.h"
-#include "commands/receipts/Acts.h"
 #include "plugins/PrintLines.h"
 #include "plugins/pinpad/PinpadOrvik.h"
 

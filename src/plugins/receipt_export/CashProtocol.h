@@ -57,7 +57,7 @@ class TCashProtocol {
     void begin(std::uint16_t command);
 
     bool isLinkLost_ = false;
-    int unseenEnds_ = 0;  // of receipts
+    int unseenEnds_ = 0;        // of receipts
     std::string serialNumber_;  // of the register whose operators these are
     std::map<int, std::string> operatorNames_;
 };

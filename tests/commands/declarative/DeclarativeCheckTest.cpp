@@ -129,8 +129,9 @@ TEST_F(Declarative, LostAnswerToTheClosingIsSettledWithTheRegister) {
 
 // At every command in turn. Only the text may say that nobody knows.
 TEST_F(Declarative, WhatTheHostHearsAgreesWithTheLedger) {
-    const std::string two = receipt.substr(0, receipt.size() - 2) + R"(,{"name":"Сахар","price":1,)"
-                                                                    R"("quantity":1,"vat_type":1}]})";
+    const std::string two = receipt.substr(0, receipt.size() - 2) +
+                            R"(,{"name":"Сахар","price":1,)"
+                            R"("quantity":1,"vat_type":1}]})";
     documents::settlingTime = std::chrono::milliseconds(200);
     printer.OpenSession();
     for (const Fault fault : {Fault::Cut, Fault::Restart, Fault::Restarted, Fault::Vanish}) {
@@ -142,7 +143,8 @@ TEST_F(Declarative, WhatTheHostHearsAgreesWithTheLedger) {
             device.misbehave("", fault, 1, command);
             const int told = render(two);
             hasHappened = device.behave();
-            const bool isUnknown = printer.DeclarativeOutput.find("Неизвестно") != std::string::npos;
+            const bool isUnknown =
+                printer.DeclarativeOutput.find("Неизвестно") != std::string::npos;
             const int made = receipts() - before;
             EXPECT_TRUE(isUnknown || made == (told == 0))
                 << static_cast<int>(fault) << " at command " << command << ": "

@@ -117,6 +117,10 @@ TEST_F(OFDSlipThreads, AreNeverThoseOfAnotherDocument) {
     device.answer("FF 0A", "FF 0A 08", 3);  // as often as it is asked
     sellWhole();
     print("без реквизитов");
+    sell();
+    print("отменен без ответа");
+    device.misbehave("88", Fault::Cut, 2);
+    EXPECT_LT(printer.CancelCheck(), 0);
     sellWhole();
     print("последний");
     const auto last = till.documents().back().number;

@@ -256,6 +256,19 @@ TEST_F(ReceiptCopy, HoldsNothingOfOtherDocuments) {
     if (close() < 0) close();
     EXPECT_THAT(lastText(), HasSubstr("ПРИХОД\nКофе\n")) << "closed the second time";
     EXPECT_EQ(query("select count(*) from receipts"), "2\n");
+
+    device.behave();
+    sell("Отменено");
+    device.misbehave("88", emulator::Fault::Cut, 2);
+    EXPECT_LT(printer.CancelCheck(), 0);
+    sell("Сыр");
+    close();
+    EXPECT_THAT(lastText(), AllOf(HasSubstr("ПРИХОД\nСыр\n"), Not(HasSubstr("НЕПОЛНАЯ"))));
+    sell("Чай");
+    device.misbehave("80", emulator::Fault::Cut, 2);
+    EXPECT_LT(printer.Sale(), 0);
+    ASSERT_EQ(close(300), 0);
+    EXPECT_THAT(lastText(), HasSubstr("КОПИЯ НЕПОЛНАЯ")) << "it lacks what the customer has paid";
 }
 
 TEST_F(ReceiptCopy, KeepsFreeTextWithItsMoment) {
