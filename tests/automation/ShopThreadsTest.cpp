@@ -118,6 +118,27 @@ class ShopThreads : public Host {
     std::vector<std::string> seen;
 };
 
+// Each command costs a real register 10 to 50 ms, and the cashier waits for all of them.
+TEST_F(ShopThreads, AskLittleOfTheRegister) {
+    switchOn();
+    arrive();
+    run(&ITalvex45::OpenSession);
+    sell(&ITalvex::Sale, "Чай");  // whatever is asked for once
+    EXPECT_EQ(pay(price), 0);
+    const auto count = [&](const char* what, std::size_t most, auto work) {
+        device.takeCommands();
+        work();
+        const auto commands = device.takeCommands();
+        std::string text;
+        for (const std::string& command : commands) text += command.substr(0, 20) + "\n";
+        EXPECT_LE(commands.size(), most) << what << ":\n" << text;
+    };
+    count("first item", 5, [&] { sell(&ITalvex::Sale, "Чай"); });
+    count("cash closing", 4, [&] { EXPECT_EQ(pay(price), 0); });
+    count("X report", 48, [&] { run(&ITalvex::PrintReportWithoutCleaning); });
+    count("Z report", 52, [&] { run(&ITalvex::PrintReportWithCleaning); });
+}
+
 TEST_F(ShopThreads, HostNoticesNothing) {
     arrive();
     day();
@@ -133,7 +154,7 @@ TEST_F(ShopThreads, HostNoticesNothing) {
             // Settings of this test, and what the register last measured.
             const bool mayDiffer =
                 value.starts_with("FWUpdate") || value.find("Voltage") != value.npos;
-            if (!mayDiffer) EXPECT_EQ(other, value) << "after call " << i;
+            EXPECT_TRUE(mayDiffer || other == value) << value << ", " << other << " after " << i;
         }
     }
 }

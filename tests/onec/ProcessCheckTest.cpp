@@ -457,7 +457,9 @@ TEST_F(Device1C, SellsThroughTheCloud) {
     int number = 0, shift = 0;
     std::string sign, site;
     const auto process = [&](const std::string& parameters = "") {
-        receipts::doProcessCheckOD(object, sale(tea(), parameters), number, shift, sign, site);
+        call([&] {
+            receipts::doProcessCheckOD(object, sale(tea(), parameters), number, shift, sign, site);
+        });
     };
     EXPECT_NE(failure(process), "");
     process("CustomerINN=\"7701234567\"");  // another customer

@@ -37,6 +37,12 @@ bool isFromGateway(int status) {
            (status >= 502 && status <= 504);
 }
 
+// Whatever else a service answers, it may have the document.
+bool isRefusal(int status) {
+    return status >= badRequest && status < serverError && status != conflict &&
+           !isFromGateway(status);
+}
+
 }  // namespace
 
 TODDocStatus TODExchange::ReadDocumentStatus(std::string_view kind, const std::string& id) const {
@@ -55,11 +61,8 @@ std::string TODExchange::send(std::string_view kind, const std::string& id,
     try {
         const HttpAnswer answer = post(address(kind), json);
         failure = failureOf(answer, ":");
-        // A service that broke down may have done so behind the document.
-        if (answer.status == created)
-            known = Known::Yes;
-        else if (answer.status < serverError && answer.status != conflict)
-            RaiseError(result::OtherFailure, failure);
+        if (answer.status == created) known = Known::Yes;
+        if (isRefusal(answer.status)) RaiseError(result::OtherFailure, failure);
     } catch (const HttpError& error) {
         logger_.Error("OD Send <- {}", error.what());
         if (!error.connected()) throw;

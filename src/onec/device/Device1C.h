@@ -183,8 +183,9 @@ class TDevice1C : public TDeviceState {
     bool IsElsewhere(std::string_view operation) const;
 
     int BPOVersion = 0;
-    // Documents of the call that is running. They stay noted until it has succeeded.
-    std::vector<std::string> FCalls;
+    // Documents of the call that is running, with the registers or services that make them. They
+    // stay noted until it has succeeded.
+    std::vector<std::pair<std::string, std::string>> FCalls;
     bool FUseAdminPassword = false;
     bool FOldKKT = false;  // without fiscal storage
     int FFFDVersion = 0;

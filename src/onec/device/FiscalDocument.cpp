@@ -111,7 +111,7 @@ bool IsStillMeant(TDevice1C& device, const Expected& expected, const NumberedDoc
 FiscalDocument::FiscalDocument(TDevice1C& device, Expected expected, std::string_view operation,
                                std::string_view package)
     : device_(device), expected_(std::move(expected)), call_(CallOf(operation, package)) {
-    device.FCalls.push_back(call_);
+    device.FCalls.emplace_back(device.FSerialNumber, call_);
     RegisterMemory memory = recall(device.FSerialNumber);
     if (const auto& earlier = EarlierIn(memory, expected_)) settleEarlier(*earlier);
     if (!exists_) exists_ = claim();
@@ -164,15 +164,14 @@ bool FiscalDocument::claim() {
 }
 
 void FiscalDocument::ForgetTold(TDevice1C& device) {
-    if (device.FCalls.empty()) return;
-    remember(device.FSerialNumber, [&](RegisterMemory& memory) {
-        for (const std::string& call : std::exchange(device.FCalls, {})) {
+    for (const auto& [place, call] : std::exchange(device.FCalls, {}))
+        remember(place, [&](RegisterMemory& memory) {
             for (auto* noted : {&memory.document, &memory.cashMovement})
                 if (*noted && (*noted)->call == call) noted->reset();
             const auto sale = std::ranges::find(memory.sales, call, &UnclaimedSale::call);
             if (sale != memory.sales.end()) memory.sales.erase(sale);
-        }
-    });
+            memory.cloudDocuments.erase(call);
+        });
 }
 
 void FiscalDocument::note(std::optional<UnsettledDocument> document) {

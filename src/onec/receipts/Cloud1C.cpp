@@ -45,25 +45,21 @@ TODSettings ODSetParams(const TDeviceParams17& params) {
             .RetryTimeout = params.ODRetryTimeout};
 }
 
-TODDocStatus SendOnce(const TODExchange& client, std::string_view kind, std::string_view package,
+TODDocStatus SendOnce(TDevice1C& device, const TODExchange& client, std::string_view kind, std::string_view package,
                       std::string& id, const std::function<TODDocStatus()>& send) {
     const TODSettings& settings = client.Settings;
     const std::string service = settings.Server + " " + settings.Inn + " " + settings.Group;
     const std::string call = CallOf(kind, package);
     const std::int64_t now = std::time(nullptr);
     const auto isBygone = [&](const auto& sent) { return now - sent.second.sentAt > oneDay; };
-    const auto settled = [&] {
-        remember(service, [&](RegisterMemory& memory) { memory.cloudDocuments.erase(call); });
-    };
+    device.FCalls.emplace_back(service, call);
     const auto open = recall(service).cloudDocuments;
     const auto earlier = open.find(call);
     const bool wasSent = earlier != open.end() && !isBygone(*earlier);
     if (wasSent) {
         id = earlier->second.id;
         try {
-            const TODDocStatus status = client.ReadDocumentStatus(kind, id);
-            settled();
-            return status;
+            return client.ReadDocumentStatus(kind, id);
         } catch (const EDocumentOpen&) {
             throw;
         } catch (const EDriverError&) {
@@ -76,14 +72,13 @@ TODDocStatus SendOnce(const TODExchange& client, std::string_view kind, std::str
         memory.cloudDocuments.insert_or_assign(call, CloudDocument{id, now});
     });
     try {
-        const TODDocStatus status = send();
-        settled();
-        return status;
+        return send();
     } catch (const EDocumentOpen&) {
         throw;
     } catch (...) {
         // That this one was refused says nothing of the one before.
-        if (!wasSent) settled();
+        if (!wasSent)
+            remember(service, [&](RegisterMemory& memory) { memory.cloudDocuments.erase(call); });
         throw;
     }
 }
@@ -94,7 +89,7 @@ void doProcessCheckOD(TDevice1C& device, std::string_view CheckPackage, int& Che
     device.Logger().Debug("ProcessCheck (OD): {}", CheckPackage);
     const TODClient client = ClientOf(device);
     TPositions1C receipt = ReadReceipt(device, CheckPackage);
-    Answer(SendOnce(client, odkind::Receipt, CheckPackage, receipt.Id,
+    Answer(SendOnce(device, client, odkind::Receipt, CheckPackage, receipt.Id,
                     [&] { return client.SendDocument1C(receipt); }),
            CheckNumber, SessionNumber, FiscalSign, AddressSiteInspections);
 }
@@ -105,7 +100,7 @@ void doProcessCheckCorrectionOD(TDevice1C& device, std::string_view CheckCorrect
     device.Logger().Debug("ProcessCheckCorrection (OD): {}", CheckCorrectionPackage);
     const TODClient client = ClientOf(device);
     TCheckCorrectionParamsRec22 correction = ParseCheckCorrection22(CheckCorrectionPackage);
-    Answer(SendOnce(client, odkind::Correction, CheckCorrectionPackage, correction.Id,
+    Answer(SendOnce(device, client, odkind::Correction, CheckCorrectionPackage, correction.Id,
                     [&] { return client.SendCorrection1C(correction); }),
            CheckNumber, SessionNumber, FiscalSign, AddressSiteInspections);
 }

@@ -209,7 +209,7 @@ std::string MakeInCloud(TDevice1C& device, const Call& call) {
     client.Settings = receipts::ODSetParams(params);
     const auto sendOnce = [&](std::string_view kind, std::string& id, auto send) {
         return DocStatusToDocumentOutputParameters(
-            receipts::SendOnce(client, kind, call.CheckPackage, id, send), device.Logger());
+            receipts::SendOnce(device, client, kind, call.CheckPackage, id, send), device.Logger());
     };
     if (call.IsCorrection && params.ODFFDVersion < format12) {
         TCheckCorrectionParamsRec3 correction{ParseCheckCorrection22(call.CheckPackage)};

@@ -20,6 +20,7 @@ struct CardPayment {
     bool isDone = false;       // false: nobody has seen how it ended
     std::int64_t rrn = 0;
     std::string slip;
+    std::string terminal;  // its address; nothing in older notes
 };
 
 class CardNote {
@@ -29,6 +30,7 @@ class CardNote {
     std::optional<CardPayment> read() const;
     void write(const CardPayment& payment) const;
     void remove() const;
+    void putAside() const;  // under another name, for whoever wants to know
 
   private:
     Path file_;

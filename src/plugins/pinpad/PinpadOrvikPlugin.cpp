@@ -102,14 +102,20 @@ void TPinpadOrvikPlugin::BeforeCommand(std::uint16_t command) {
     slip_.reset();
     driver_.PluginsEnabled = false;  // these questions are not the host's
     const std::int64_t kopecks = cardPart(command);
+    const CardNote note = noteOfRegister();
+    auto noted = earlier(note, kopecks > 0);
+    if (kopecks <= 0 && !noted) return;
     driver_.Check(driver_.GetECRStatus());
     if (driver_.FECRMode != mode::ReceiptOpen) return;
     const int document = driver_.DocumentNumber;
     const int kind = driver_.FECRMode8Status;
 
-    const CardNote note = noteOfRegister();
-    auto noted = note.read();
-    if (noted && noted->document == document) {
+    const bool isOfThisReceipt = noted && noted->document == document;
+    if (noted && !noted->isDone && isElsewhere(*noted) && (isOfThisReceipt || kopecks > 0)) {
+        note.remove();
+        failOnce(fmt::format("Оплата картой на терминале {} не завершена", noted->terminal));
+    }
+    if (isOfThisReceipt) {
         if (!noted->isDone) noted = settle(note, *noted);
         if (noted) {
             if (noted->kopecks != kopecks)
@@ -131,9 +137,33 @@ void TPinpadOrvikPlugin::BeforeCommand(std::uint16_t command) {
     logger.Debug("BeforeCommand.end {:02X}", command);
 }
 
+// The cashier reads it, and looks whether the customer has paid, before he tries again.
+void TPinpadOrvikPlugin::failOnce(const std::string& what) {
+    RaiseError(result::OtherFailure,
+               fmt::format("Pinpad: {}. Проверьте, списаны ли деньги: повторное закрытие чека "
+                           "проведет новую оплату",
+                           what));
+}
+
+bool TPinpadOrvikPlugin::isElsewhere(const CardPayment& payment) const {
+    return !payment.terminal.empty() && payment.terminal != params_.Host;
+}
+
+// A note that cannot be read is in the way of cards only.
+std::optional<CardPayment> TPinpadOrvikPlugin::earlier(const CardNote& note, bool paysByCard) {
+    try {
+        return note.read();
+    } catch (const std::exception& error) {
+        logger.Error("{}", error.what());
+    }
+    if (!paysByCard) return std::nullopt;
+    note.putAside();
+    failOnce("Запись о прежней оплате картой не читается");
+}
+
 void TPinpadOrvikPlugin::pay(const CardNote& note, int document, bool isRefund,
                              std::int64_t kopecks) {
-    CardPayment payment{.document = document, .kopecks = kopecks};
+    CardPayment payment{.document = document, .kopecks = kopecks, .terminal = params_.Host};
     const auto type = isRefund ? TPinpadOrvik::Refund : TPinpadOrvik::Payment;
     try {
         const auto [rrn, slip] = terminal().Transaction(type, kopecks, [&](std::int64_t lastRRN) {

@@ -38,6 +38,9 @@ class TPinpadOrvikPlugin : public IDriverPlugin {
 
   private:
     CardNote noteOfRegister();
+    static std::optional<CardPayment> earlier(const CardNote& note, bool paysByCard);
+    bool isElsewhere(const CardPayment& payment) const;
+    [[noreturn]] static void failOnce(const std::string& what);
     TPinpadOrvik terminal() const;
     std::int64_t cardPart(std::uint16_t command) const;
     std::int64_t mostToPay(std::uint16_t command);

@@ -36,6 +36,7 @@ std::string TIkodDisplay::SendCommand(std::string_view name, std::string_view pa
     } open(port_);
     port_.Purge();
     port_.Write(bytesOf(fmt::format("[{}]{}{}", name, text, lineEnd)));
+    hasWritten_ = true;
     const std::string answer = readAnswer();
     return answer.substr(answer.find(']') + 1);
 }

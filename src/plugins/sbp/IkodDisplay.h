@@ -21,12 +21,15 @@ class TIkodDisplay {
     std::string ReadSerialNumber() { return SendCommand("ID"); }
     std::string ReadVersion() { return SendCommand("V"); }
 
+    bool HasWritten() const { return hasWritten_; }  // so it may show something
+
   private:
     std::string SendCommand(std::string_view name, std::string_view parameter = {});
     std::string readAnswer();
 
     TConnectionParams params_;
     TComPort port_{params_};
+    bool hasWritten_ = false;
 };
 
 }  // namespace talvex

@@ -8,6 +8,7 @@
 #include "foundation/Log.h"
 #include "foundation/Text.h"
 #include "platform/Numbers.h"
+#include "platform/SettingsStore.h"
 #include "plugins/sbp/IkodDisplay.h"
 
 namespace talvex {
@@ -118,9 +119,15 @@ void TSbp::takeOutcome(const Json& answer) {
 void TSbp::showCustomer(const std::string& link) {
     if (!driver_.BrisvanUseQRDisplay || link.empty()) return;
     TIkodDisplay display(driver_.QRDisplayPortNumber);
-    display.ShowQr(link);
-    display.SetText1(driver_.QRDisplayText);
-    display.SetText2(customersSum(driver_.Summ1));
+    try {
+        display.ShowQr(link);
+        display.SetText1(driver_.QRDisplayText);
+        display.SetText2(customersSum(driver_.Summ1));
+    } catch (const std::exception& error) {
+        // Once the customer may see the code he may pay, and another one would be paid as well.
+        if (!display.HasWritten()) throw;
+        logger.Error("QR display: {}", error.what());
+    }
 }
 
 int TSbp::CreatePayData() {
@@ -165,17 +172,34 @@ int TSbp::GetPayStatus() {
 }
 
 // An act whose answer was lost may have happened. Repeated, it keeps its identifier, by which the
-// service knows it again: the customer gets his money once.
+// service knows it again: the customer gets his money once. It is kept on disk, since the program
+// may not live to hear the answer.
 template <class Send>
 void TSbp::once(const std::string& act, Send send) {
-    const std::string id = unanswered_.try_emplace(act, CreateGUID()).first->second;
+    constexpr std::string_view place = "SOFTWARE\\Veltaria\\Talvex\\Sbp\\Unanswered";
+    const auto change = [&](auto work) {
+        changeSettings(SettingsRoot::User,
+                       [&](SettingsKey& store) { work(store.make(place).values); });
+    };
+    // What fails behind the act makes it no failure: repeated, it would find that it is done.
+    const auto settled = [&] {
+        try {
+            change([&](auto& acts) { acts.erase(act); });
+        } catch (const std::exception& error) {
+            logger.Error("{}", error.what());
+        }
+    };
+    std::string id;
+    change([&](auto& acts) {
+        id = std::get<std::string>(acts.try_emplace(act, CreateGUID()).first->second);
+    });
     try {
         takeOutcome(send(id));
     } catch (const ESbpError&) {
-        unanswered_.erase(act);
+        settled();
         throw;
     }
-    unanswered_.erase(act);
+    settled();
 }
 
 int TSbp::Cancel() {

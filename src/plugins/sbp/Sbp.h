@@ -2,7 +2,6 @@
 // as properties. One belongs to each automation object and lives as long as its driver.
 #pragma once
 
-#include <map>
 #include <string>
 
 #include "plugins/sbp/BrisvanClient.h"
@@ -41,8 +40,6 @@ class TSbp {
 
     TFiscalPrinter& driver_;
     TBrisvanClient client_;
-    // Refunds and cancels that may have happened, with the identifiers that they were sent under.
-    std::map<std::string, std::string> unanswered_;
 };
 
 }  // namespace talvex

@@ -167,6 +167,35 @@ TEST_F(Pinpad, ACancelledPaymentIsNotTheNextCustomers) {
     EXPECT_THAT(terminal.ledger(), ElementsAre(charged, charged));
 }
 
+// A spare terminal knows nothing of the first one's payments, and its own last one is another's.
+TEST_F(Pinpad, TakesNoPaymentOfASpareTerminalForItsOwn) {
+    const auto note = settingsFolder() / "Pinpad/receipt-345678.json";
+    const std::string unfinished =
+        R"({"document":DOC,"kopecks":123456,"lastRRN":0,"isDone":false,"rrn":0,"slip":"",)"
+        R"("terminal":"10.0.0.9"})";
+    printer.GetECRStatus();
+    std::string text = unfinished;
+    text.replace(text.find("DOC"), 3, std::to_string(printer.DocumentNumber));
+    createFolder(note.parent_path(), Access::OwnerOnly);
+    replaceFile(note, bytesOf(text), Access::OwnerOnly);
+    EXPECT_EQ(printer.CloseCheck(), -8);
+    EXPECT_THAT(printer.ResultCodeDescription, HasSubstr("на терминале 10.0.0.9 не завершена"));
+    EXPECT_THAT(terminal.ledger(), IsEmpty());
+    EXPECT_EQ(printer.CloseCheck(), 0) << printer.ResultCodeDescription;
+    EXPECT_THAT(terminal.ledger(), ElementsAre(charged));
+
+    replaceFile(note, bytesOf("{"), Access::OwnerOnly);
+    sell();
+    printer.Summ1 = std::exchange(printer.Summ2, {});
+    EXPECT_EQ(printer.CloseCheck(), 0) << "cash: " << printer.ResultCodeDescription;
+    sell();
+    EXPECT_EQ(printer.CloseCheck(), -8);
+    EXPECT_THAT(printer.ResultCodeDescription, HasSubstr("не читается"));
+    EXPECT_EQ(printer.CloseCheck(), 0) << printer.ResultCodeDescription;
+    EXPECT_THAT(terminal.ledger(), ElementsAre(charged, charged));
+    EXPECT_TRUE(exists(Path(note.string() + ".damaged")));
+}
+
 TEST_F(Pinpad, ChargesNothingThatCannotBeNoted) {
     std::ofstream(folder.path() / "user" / "Pinpad") << "no folder";
     EXPECT_EQ(printer.CloseCheck(), -8);

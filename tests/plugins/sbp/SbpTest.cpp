@@ -130,6 +130,31 @@ TEST_F(Sbp, RefundsOnceWhenTheAnswerWasLost) {
     EXPECT_EQ(server.requests().size(), 6);  // authorized once
 }
 
+TEST_F(Sbp, RefundsOnceThoughTheProgramIsStartedAnew) {
+    printer.BrisvanServerPaymentID = "S1";
+    answers["Refund"] = "502 Bad Gateway";
+    EXPECT_NE(sbp.Refund(), 0);
+    const std::string first = lastValue("refundPaymentClientId");
+    answers["Refund"] = R"({"errorCode":0,"status":3})";
+    TSbp again(printer, certificates.client());
+    EXPECT_EQ(again.Refund(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(lastValue("refundPaymentClientId"), first);
+    EXPECT_EQ(again.Refund(), 0);
+    EXPECT_NE(lastValue("refundPaymentClientId"), first) << "another part of the same sum";
+}
+
+TEST_F(Sbp, CountsAPaymentWhoseDisplayFallsSilent) {
+    class SilentDisplay : public LastingTerminal {
+      public:
+        using LastingTerminal::LastingTerminal;
+    } const display("COM7");
+    printer.BrisvanUseQRDisplay = true;
+    printer.QRDisplayPortNumber = 7;
+    EXPECT_EQ(sbp.CreatePayData(), 0) << printer.ResultCodeDescription;
+    printer.QRDisplayPortNumber = 8;
+    EXPECT_NE(sbp.CreatePayData(), 0) << "no customer has seen this code";
+}
+
 TEST_F(Sbp, CarriesTheErrorOfTheService) {
     answers["Cancel"] = R"({"errorCode":17,"errorMessage":"Late"})";
     EXPECT_EQ(sbp.Cancel(), -8);
