@@ -8,6 +8,7 @@
 
 #include <atomic>
 #include <chrono>
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
@@ -88,6 +89,9 @@ class TFiscalPrinter : public TDriverState {
     // of them. A question is put again for so long while the line is lost or the printer busy.
     Bytes Execute(const Command& command);
     Bytes Ask(const Command& question, std::chrono::milliseconds patience);
+
+    // What several plug-ins ask within one round of hooks is sent once.
+    void inOneRound(FunctionRef<void()> hooks);
 
     // For the families of commands, which are functions over this object: a command in the host's
     // name. It sets the result, and its answer fills the properties.
@@ -613,6 +617,7 @@ class TFiscalPrinter : public TDriverState {
     void askForErrorText(int result);
     TCommandRec announce(const Bytes& command) const;
     void exchange(TCommandRec& record);
+    void exchangeNow(TCommandRec& record);
     int DecodeOutput(const TCommandRec& record);
     int GetCmdTimeout(std::uint16_t code) const;
     void prepareFor(ByteView command);
@@ -728,7 +733,8 @@ class TFiscalPrinter : public TDriverState {
     bool systemFailed_ = false;     // the last exception came from the operating system
     bool asksForAllTotals_ = false;
     std::optional<Bytes> failedInput_, failedOutput_;
-    const std::unique_ptr<TTagTree> FSTLVTag;  // that the host builds
+    std::optional<std::map<Bytes, TCommandRec>> heardInRound_;  // by their questions
+    const std::unique_ptr<TTagTree> FSTLVTag;                   // that the host builds
     bool FSTLVStarted = false;
     bool ICSEnabled_ = false;
     const std::unique_ptr<FormatChange> formatChange_;

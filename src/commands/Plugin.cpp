@@ -18,14 +18,18 @@ bool TDriverPlugins::FollowReceipts() const {
 }
 
 void TDriverPlugins::BeforeCommand(std::uint16_t command) {
-    for (const auto& plugin : plugins_)
-        if (plugin->HandlesBefore(command))
-            printer_.keepHostValues([&] { plugin->BeforeCommand(command); });
+    printer_.inOneRound([&] {
+        for (const auto& plugin : plugins_)
+            if (plugin->HandlesBefore(command))
+                printer_.keepHostValues([&] { plugin->BeforeCommand(command); });
+    });
 }
 
 void TDriverPlugins::AfterCommand(std::uint16_t command) {
-    for (const auto& plugin : plugins_)
-        if (plugin->HandlesAfter(command)) call([&] { plugin->AfterCommand(command); });
+    printer_.inOneRound([&] {
+        for (const auto& plugin : plugins_)
+            if (plugin->HandlesAfter(command)) call([&] { plugin->AfterCommand(command); });
+    });
 }
 
 void TDriverPlugins::CallEnded() {

@@ -47,6 +47,13 @@ bool isTaxCommand(std::uint16_t code) {
     return (code >= 0x64 && code <= 0x69) || code == 0xCD || code == 0xD2 || code == 0xD3;
 }
 
+// What plug-ins ask about a receipt, the shift and the register.
+bool isQuestion(std::uint16_t code) {
+    constexpr std::uint16_t codes[] = {0x11,   0x1A,   0x1B,   0x1F,   0x26,   0x89,
+                                       0xFF01, 0xFF02, 0xFF09, 0xFF0A, 0xFF40, 0xFEF4};
+    return std::find(std::begin(codes), std::end(codes), code) != std::end(codes);
+}
+
 // The queries by which the driver learns what register it talks to.
 bool asksForModel(std::uint16_t code) {
     return code == 0xFC || code == 0x16 || code == 0xF7 || code == 0xD1;
@@ -238,7 +245,36 @@ TCommandRec TFiscalPrinter::announce(const Bytes& command) const {
     return record;
 }
 
+void TFiscalPrinter::inOneRound(FunctionRef<void()> hooks) {
+    const bool isOutermost = !heardInRound_;
+    if (isOutermost) heardInRound_.emplace();
+    struct End {
+        ~End() {
+            if (isOutermost) heard.reset();
+        }
+        const bool isOutermost;
+        std::optional<std::map<Bytes, TCommandRec>>& heard;
+    } const end{isOutermost, heardInRound_};
+    hooks();
+}
+
 void TFiscalPrinter::exchange(TCommandRec& record) {
+    if (!heardInRound_) return exchangeNow(record);
+    // Anything else may change what the register would say.
+    if (!isQuestion(codeOf(record.Command))) {
+        heardInRound_->clear();
+        return exchangeNow(record);
+    }
+    if (const auto heard = heardInRound_->find(record.Command); heard != heardInRound_->end()) {
+        logger_.Debug("The register has just answered this");
+        record = heard->second;
+        return;
+    }
+    exchangeNow(record);
+    if (errorIn(record.Answer) == 0) heardInRound_->emplace(record.Command, record);
+}
+
+void TFiscalPrinter::exchangeNow(TCommandRec& record) {
     try {
         IPrinterDriver& driver = GetDriver();
         driver.OpenPort();

@@ -76,12 +76,12 @@ std::optional<int> Questions::operationRegister(int number) {
     return driver_.FContentsOfOperationRegister;
 }
 
-Currency Questions::moneyRegister(int number) {
+std::optional<Currency> Questions::toldMoneyRegister(int number) {
     constexpr int lastOfOneByte = 0xFF;
     driver_.RegisterNumber = number;
     const bool isTold =
         ask(number > lastOfOneByte ? &TFiscalPrinter::GetCashRegEx : &TFiscalPrinter::GetCashReg);
-    return isTold ? driver_.ContentsOfCashRegister : Currency{};
+    return isTold ? std::optional(driver_.ContentsOfCashRegister) : std::nullopt;
 }
 
 }  // namespace talvex

@@ -27,7 +27,8 @@ class Questions {
     std::optional<int> formatVersion();  // of fiscal documents
     int shift() const;                   // the current or last one, after a full status
     std::optional<int> operationRegister(int number);
-    Currency moneyRegister(int number);
+    Currency moneyRegister(int number) { return toldMoneyRegister(number).value_or(Currency{}); }
+    std::optional<Currency> toldMoneyRegister(int number);
 
   private:
     bool put(FunctionRef<int()> question);

@@ -121,6 +121,7 @@ class ShopThreads : public Host {
 // Each command costs a real register 10 to 50 ms, and the cashier waits for all of them.
 TEST_F(ShopThreads, AskLittleOfTheRegister) {
     switchOn();
+    driver->Set_FWUpdateEnabled(VARIANT_FALSE);
     arrive();
     run(&ITalvex45::OpenSession);
     sell(&ITalvex::Sale, "Чай");  // whatever is asked for once
@@ -135,8 +136,8 @@ TEST_F(ShopThreads, AskLittleOfTheRegister) {
     };
     count("first item", 5, [&] { sell(&ITalvex::Sale, "Чай"); });
     count("cash closing", 4, [&] { EXPECT_EQ(pay(price), 0); });
-    count("X report", 48, [&] { run(&ITalvex::PrintReportWithoutCleaning); });
-    count("Z report", 52, [&] { run(&ITalvex::PrintReportWithCleaning); });
+    count("X report", 49, [&] { run(&ITalvex::PrintReportWithoutCleaning); });
+    count("Z report", 53, [&] { run(&ITalvex::PrintReportWithCleaning); });
 }
 
 TEST_F(ShopThreads, HostNoticesNothing) {

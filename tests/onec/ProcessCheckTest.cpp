@@ -468,8 +468,13 @@ TEST_F(Device1C, SellsThroughTheCloud) {
     EXPECT_EQ(service.journal.size(), 2u);
     EXPECT_EQ(std::to_string(number) + " " + std::to_string(shift) + " " + sign + " " + site,
               "12 1 4063516280 nalog.gov.ru");
+    for (const char* unheard : {"made", "killed ahead of the answer"}) {
+        receipts::doProcessCheckOD(object, sale(tea()), number, shift, sign, site);
+        EXPECT_EQ(service.journal.size(), 3u) << unheard;
+    }
+    FiscalDocument::ForgetTold(object);
     process();
-    EXPECT_EQ(service.journal.size(), 3u);
+    EXPECT_EQ(service.journal.size(), 4u);
     receipts::cloudHttps = {};
 }
 

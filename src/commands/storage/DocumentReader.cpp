@@ -42,8 +42,13 @@ void DocumentReader::readAway() {
 }
 
 void DocumentReader::begin(const Command& request) try {
-    exchange(request);
+    const Bytes answer = exchange(request);
     begun_ = true;
+    constexpr std::uint8_t wholeDocument[] = {0xFF, 0x3A};
+    if (!std::ranges::equal(ByteView(request.bytes()).first(2), wholeDocument)) return;
+    announced_ = isHosts_             ? printer_.DataLength
+                 : answer.size() >= 4 ? numberOf(ByteView(answer).subspan(2, 2))
+                                      : 0;
 } catch (const EDriverError& error) {
     refused_ = !begun_ && error.ErrorCode() > 0;
     throw;
@@ -64,6 +69,7 @@ Bytes DocumentReader::readBlocks() {
     for (Bytes block = nextBlock(); !block.empty(); block = nextBlock()) {
         document.insert(document.end(), block.begin(), block.end());
         if (document.size() > longest) RaiseError(result::AnswerLength, GetRes(text::AnswerLength));
+        if (document.size() == announced_) break;
     }
     return document;
 }

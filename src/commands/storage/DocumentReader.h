@@ -42,6 +42,7 @@ class DocumentReader {
     const bool isHosts_;
     const Command next_;
     bool begun_ = false, refused_ = false;
+    std::size_t announced_ = 0;  // bytes of the document; 0 when the register has not told
 };
 
 }  // namespace talvex

@@ -45,8 +45,9 @@ TODSettings ODSetParams(const TDeviceParams17& params) {
             .RetryTimeout = params.ODRetryTimeout};
 }
 
-TODDocStatus SendOnce(TDevice1C& device, const TODExchange& client, std::string_view kind, std::string_view package,
-                      std::string& id, const std::function<TODDocStatus()>& send) {
+TODDocStatus SendOnce(TDevice1C& device, const TODExchange& client, std::string_view kind,
+                      std::string_view package, std::string& id,
+                      const std::function<TODDocStatus()>& send) {
     const TODSettings& settings = client.Settings;
     const std::string service = settings.Server + " " + settings.Inn + " " + settings.Group;
     const std::string call = CallOf(kind, package);

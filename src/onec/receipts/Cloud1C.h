@@ -26,8 +26,9 @@ void doProcessCheckCorrectionOD(TDevice1C& device, std::string_view CheckCorrect
                                 std::string& AddressSiteInspections);
 
 // The same for any document: `id` becomes the one that it was sent under before.
-TODDocStatus SendOnce(TDevice1C& device, const TODExchange& client, std::string_view kind, std::string_view package,
-                      std::string& id, const std::function<TODDocStatus()>& send);
+TODDocStatus SendOnce(TDevice1C& device, const TODExchange& client, std::string_view kind,
+                      std::string_view package, std::string& id,
+                      const std::function<TODDocStatus()>& send);
 
 std::string GetODFFDVersion(const TDeviceParams17& params);
 std::string GetODTaxSystems(const TDeviceParams17& params);

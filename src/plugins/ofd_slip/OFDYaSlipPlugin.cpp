@@ -7,6 +7,8 @@
 #include "foundation/PluginSettings.h"
 #include "foundation/Text.h"
 #include "plugins/Questions.h"
+#include "plugins/ReceiptText.h"
+#include "plugins/receipt_copy/CopiedCommand.h"
 
 namespace talvex {
 
@@ -19,6 +21,12 @@ constexpr std::size_t storageDigits = 16;
 bool beginsReceipt(Act act) {
     return act == Act::OpenReceipt || act == Act::Item || act == Act::FiscalItem ||
            act == Act::DiscountedItem;
+}
+
+int typeOf(Act act) {
+    return act == Act::OpenShift    ? fiscal::ShiftOpening
+           : act == Act::CloseShift ? fiscal::ShiftClosing
+                                    : fiscal::Correction;
 }
 
 constexpr std::string_view plugin = "OFDYASLIPPlugin";
@@ -68,20 +76,20 @@ void TOFDYaSlipPlugin::AfterCommand(std::uint16_t command) {
     if (driver_.Receipts().hasLostOne(unseenEnds_)) forget();
     if (act == Act::PrintLine) {
         text_.append(driver_.StringForPrinting).append("\r\n");
-        return;
+        return readDocument();
     }
     if (cancelsReceipt(command)) {
         isReceiptOpen_ = false;
         text_.clear();
     } else if (closesReceipt(command)) {
         isReceiptOpen_ = false;
-        readDocument();
+        expectReceipt(command);
     } else if (beginsReceipt(act)) {
         openReceipt();
     } else {
         sendText();
         const bool isFiscal = act != Act::Report && act != Act::CashIn && act != Act::CashOut;
-        if (isFiscal) readDocument();
+        if (isFiscal) expect({{typeOf(act)}});
     }
 }
 
@@ -93,6 +101,7 @@ void TOFDYaSlipPlugin::openReceipt() {
 void TOFDYaSlipPlugin::forget() {
     dropText();
     document_.reset();
+    expected_.reset();
     isReceiptOpen_ = false;
 }
 
@@ -101,10 +110,28 @@ void TOFDYaSlipPlugin::dropText() {
     text_.clear();
 }
 
+// Its answer may have named the document; of others the sum is known.
+void TOFDYaSlipPlugin::expectReceipt(std::uint16_t command) {
+    const CopiedCommand closing(driver_, command);
+    ExpectedDocument receipt{{fiscal::Receipt, fiscal::StrictForm, fiscal::Correction}};
+    if (!closesFiscally(command)) receipt.total = keptMoney(closing.allPayments, closing.change);
+    expect(std::move(receipt), closing.documentNumber);
+}
+
+// The cashier waits for each question, and mostly no slip follows.
+void TOFDYaSlipPlugin::expect(ExpectedDocument document, std::uint32_t number) {
+    document_.reset();
+    expected_ = std::move(document);
+    number_ = number;
+    if (!text_.empty()) readDocument();
+}
+
 void TOFDYaSlipPlugin::readDocument() {
+    if (!expected_ || isReceiptOpen_) return;
     Questions questions(driver_);
     document_ = lastDocument(questions);
-    if (!document_) logger.Error("The register does not tell its last document");
+    expected_.reset();
+    if (!document_) logger.Error("The register does not tell the document");
 }
 
 // All of it or nothing.
@@ -118,6 +145,12 @@ std::optional<TFiscalDocument> TOFDYaSlipPlugin::lastDocument(Questions& questio
     document.Number = driver_.DocumentNumber;
     driver_.FiscalSign = 0;
     if (!questions.ask(documents::Find) || driver_.FiscalSign == 0) return std::nullopt;
+    // Another program may have made one since.
+    const StoredDocument last{
+        .type = driver_.DocumentType, .operation = driver_.OperationType, .total = driver_.Summ1};
+    if (number_ != 0 ? document.Number != static_cast<int>(number_)
+                     : !documents::IsExpected(*expected_, last))
+        return std::nullopt;
     document.Date = driver_.FECRDate + driver_.FECRTime;
     if (!questions.ask(&TFiscalPrinter::FNGetSerial)) return std::nullopt;
     document.FNNumber = AddLeadingZeros(driver_.SerialNumber, storageDigits);

@@ -7,6 +7,7 @@
 #include <string>
 
 #include "commands/Plugin.h"
+#include "commands/documents/Outcome.h"
 #include "plugins/ofd_slip/OFDYaSlipSender.h"
 
 namespace talvex {
@@ -37,6 +38,8 @@ class TOFDYaSlipPlugin : public IDriverPlugin {
   private:
     bool isActive() const;
     void openReceipt();
+    void expectReceipt(std::uint16_t command);
+    void expect(ExpectedDocument document, std::uint32_t number = 0);
     void readDocument();
     std::optional<TFiscalDocument> lastDocument(Questions& questions);
     void sendText();
@@ -46,8 +49,10 @@ class TOFDYaSlipPlugin : public IDriverPlugin {
     TFiscalPrinter& driver_;
     TOFDYaSlipPluginParams params_;
     TOFDYaSlipSender sender_;
-    std::optional<TFiscalDocument> document_;  // the last one
-    std::string text_;                         // printed since it began
+    std::optional<TFiscalDocument> document_;   // the last one, once a text wants to know
+    std::optional<ExpectedDocument> expected_;  // until then
+    std::uint32_t number_ = 0;                  // 0 when the register has not named it
+    std::string text_;                          // printed since it began
     bool isReceiptOpen_ = false;
     int unseenEnds_ = 0;
 };

@@ -17,8 +17,8 @@ std::optional<CardPayment> CardNote::read() const try {
     const auto data = readFileIfAny(file_);
     if (!data) return std::nullopt;
     const auto note = nlohmann::json::parse(*data);
-    return CardPayment{note.at("document"), note.at("kopecks"), note.at("lastRRN"),
-                       note.at("isDone"),   note.at("rrn"),     note.at("slip"),
+    return CardPayment{note.at("document"),       note.at("kopecks"), note.at("lastRRN"),
+                       note.at("isDone"),         note.at("rrn"),     note.at("slip"),
                        note.value("terminal", "")};
 } catch (const nlohmann::json::exception& error) {
     throw std::runtime_error(fmt::format("{}: {}", file_.string(), error.what()));

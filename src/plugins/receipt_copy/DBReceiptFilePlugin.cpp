@@ -300,7 +300,6 @@ void TDBReceiptFilePlugin::addItem(const CopiedCommand& command) {
 
 void TDBReceiptFilePlugin::closeReceipt(const CopiedCommand& command, Questions& questions) {
     constexpr double leastDiscount = 0.01;  // percent
-    constexpr int taxSystem = 5;            // among the storage's settings
     openReceipt(questions);
     Copy copy = *std::exchange(receipt_, std::nullopt);
     TReceiptDBRec& document = copy.document;
@@ -321,8 +320,7 @@ void TDBReceiptFilePlugin::closeReceipt(const CopiedCommand& command, Questions&
         document.TaxType = command.taxType;
     } else {
         if (told) text.addInOneLine(discountLines(command, leastDiscount, total));
-        document.TaxType = static_cast<std::int32_t>(
-            textToInteger(questions.setting(table::Storage, 1, taxSystem)).value_or(0));
+        document.TaxType = register_.taxSystem;
     }
     text.addInOneLine(
         paymentLines(total, command.allPayments, register_.paymentNames, command.change));
@@ -348,6 +346,7 @@ void TDBReceiptFilePlugin::copyCash(const CopiedCommand& command, Questions& que
 void TDBReceiptFilePlugin::copyShiftOpening(Questions& questions) {
     storeFreeText();
     questions.letPrinterFinish();  // until then the storage may not have the document
+    register_.ForgetRegistration();
     Copy copy = beginWithHeader(questions, Numbered::AsNext);
     copy.text.add("ОТКРЫТИЕ СМЕНЫ");
     endFiscal(questions, copy);

@@ -34,14 +34,8 @@ void RegisterData::Update(TFiscalPrinter& driver, Questions& questions) {
     receiptKind = isTold && driver.FECRMode == mode::ReceiptOpen ? driver.FECRMode8Status : -1;
 
     const std::string& known = driver.KnownSerialNumber();
-    if (questions.ask(&TFiscalPrinter::FNGetSerial)) {
-        storage = AddLeadingZeros(driver.SerialNumber, numberDigits);
-    } else if (storage.empty() || textsOf_ != known) {
-        storage = AddLeadingZeros(known, numberDigits);  // older registers have none
-    }
-
     if (textsOf_ != known || lineWidth == 0) readTexts(driver, questions);
-    const std::string registration = fmt::format("{} {} {}", known, storage, shift);
+    const std::string registration = fmt::format("{} {}", known, shift);
     if (registrationOf_ != registration) readRegistration(driver, questions);
     // What is missing may be there next time.
     textsOf_ = questions.gaveUp() ? "" : known;
@@ -59,6 +53,14 @@ void RegisterData::readTexts(TFiscalPrinter& driver, Questions& questions) {
 }
 
 void RegisterData::readRegistration(TFiscalPrinter& driver, Questions& questions) {
+    if (questions.ask(&TFiscalPrinter::FNGetSerial)) {
+        storage = AddLeadingZeros(driver.SerialNumber, numberDigits);
+    } else if (storage.empty() || textsOf_ != driver.KnownSerialNumber()) {
+        storage =
+            AddLeadingZeros(driver.KnownSerialNumber(), numberDigits);  // older ones have none
+    }
+    taxSystem = static_cast<std::int32_t>(
+        textToInteger(questions.setting(table::Storage, 1, 5)).value_or(0));
     const bool hasNumber = questions.ask(&TFiscalPrinter::ReadSerialNumber);
     serialNumber = AddLeadingZeros(hasNumber ? driver.SerialNumber : "", numberDigits);
     const bool isTold = questions.ask(&TFiscalPrinter::FNGetFiscalizationResult);

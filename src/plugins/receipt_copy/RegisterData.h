@@ -21,7 +21,7 @@ struct RegisterData {
     std::string storage;  // the fiscal storage's number, by which copies are filed
     std::string serialNumber, registrationNumber, taxpayer;
     std::string taxSite, user, address, place;
-    int formatVersion = 0;
+    int formatVersion = 0, taxSystem = 0;
 
     // As it stood when the document began
     DATE moment = 0;
@@ -30,6 +30,7 @@ struct RegisterData {
     int receiptKind = -1;  // of an open receipt
 
     void Update(TFiscalPrinter& driver, Questions& questions);
+    void ForgetRegistration() { registrationOf_.clear(); }  // a new shift may have a new storage
 
   private:
     void readTexts(TFiscalPrinter& driver, Questions& questions);

@@ -25,11 +25,15 @@ void TXReportRec::Read(TFiscalPrinter& driver, Questions& questions) {
     };
     if (questions.ask(&TFiscalPrinter::FNGetNonClearableSumm))
         Before = {driver.Summ1, driver.Summ3, driver.Summ2, driver.Summ4};
+    constexpr int correctionsInShift = 4345;
+    const auto corrections = questions.toldMoneyRegister(correctionsInShift);
     for (int kind = 0; kind < 4; ++kind) {
         constexpr int commonPayments = 4;
         TReceiptRec& receipts = Receipts[kind];
         receipts.Number = operations(148 + kind);
         receipts.Count = operations(144 + kind);
+        // Nothing was paid in this way.
+        if (receipts.Count == 0 && corrections == Currency{}) continue;
         for (int type = 0; type < std::ssize(receipts.Payments); ++type) {
             const int first = type < commonPayments ? 193 : 4144 - 4 * commonPayments;
             receipts.Payments[type] = questions.moneyRegister(first + kind + 4 * type);

@@ -103,7 +103,7 @@ class ArchivesOfTill : public Archives {
 TEST_F(ArchivesOfTill, AreTheSameWhicheverAnswerWasLost) {
     const Bytes archive = readAll();
     EXPECT_EQ(archive[4], 4) << "the registration stands in it once";
-    ASSERT_GT(device.executed("FF 3B"), 20);
+    ASSERT_GT(device.executed("FF 3B"), 15);
     till.putOutPieces(64, true);
     EXPECT_EQ(readAll(), archive);
     for (const auto& [command, occurrence] : {std::pair("FF 03", 1),

@@ -122,6 +122,17 @@ TEST_F(OFDSlipThreads, AreNeverThoseOfAnotherDocument) {
     device.misbehave("88", Fault::Cut, 2);
     EXPECT_LT(printer.CancelCheck(), 0);
     sellWhole();
+    {
+        TFiscalPrinter another;
+        another.ConnectionType = 6;
+        another.ConnectionParams() = printer.ConnectionParams();
+        another.Set_Password(30);
+        another.Price = {10'000}, another.Quantity = 1, another.Summ1 = {10'000};
+        EXPECT_EQ(another.Sale(), 0) << another.ResultCodeDescription;
+        EXPECT_EQ(another.CloseCheck(), 0);
+    }
+    print("после чека другой программы");
+    sellWhole();
     print("последний");
     const auto last = till.documents().back().number;
     EXPECT_EQ(printer.PrintReportWithCleaning(), 0);

@@ -87,6 +87,7 @@ TEST_F(ReceiptCopy, ShowsTheReceipt) {
     device.answer("FF 0A 1E 00 00 00 0C",
                   "FF 0A 00 03 00 18 03 05 0E 07 0C 00 00 00 78 56 34 F2 01 42 27 00 00 00");
     till.set(18, 1, 5, "1");
+    plugin->Disconnect();  // it was registered anew
     sell();
     ASSERT_EQ(close(), 0);
     EXPECT_THAT(lastText(), AllOf(StartsWith("ДОБРО ПОЖАЛОВАТЬ!\nРН ККТ:"),
