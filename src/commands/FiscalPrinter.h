@@ -55,6 +55,12 @@ struct TTagInfo;
 struct TTLVTag;
 class TTagTree;
 
+// What the register has told of one of its ports. The host finds it in its own link settings and
+// may send it back, until it sets them itself; the link never works with it.
+struct PortAnswer {
+    std::optional<int> BaudRate, Timeout, TCPPort;
+};
+
 class TFiscalPrinter : public TDriverState {
   public:
     TFiscalPrinter();
@@ -141,7 +147,12 @@ class TFiscalPrinter : public TDriverState {
 
     // Link settings
     int GetBaudRate() const;
-    void SetBaudRate(int value) { connectionParams_.BaudRate = value; }
+    void SetBaudRate(int value) { connectionParams_.BaudRate = value, Port.BaudRate.reset(); }
+    int ShownBaudRate() const { return Port.BaudRate ? *Port.BaudRate : GetBaudRate(); }
+    int ShownTimeout() const { return Port.Timeout.value_or(connectionParams_.Timeout); }
+    void SetTimeout(int value) { connectionParams_.Timeout = value, Port.Timeout.reset(); }
+    int ShownTCPPort() const { return Port.TCPPort.value_or(connectionParams_.TCPPort); }
+    void SetTCPPort(int value) { connectionParams_.TCPPort = value, Port.TCPPort.reset(); }
     void SetProtocolType(int value);
     void SetMaxCmdCount(int value);
     void SetMaxAnsCount(int value);
@@ -344,22 +355,12 @@ class TFiscalPrinter : public TDriverState {
     int ReadModelParamDescription();
 
     // The numbers by which tax offices know a register and its owner, from the host's properties.
-    // What is no number, or too long for its command, raises. Bin is 6 bytes, lowest first; BCD has
-    // two digits a byte, highest first.
-    std::int64_t GetSerialNumber() const;
+    // What is no number, or too long for its command, raises. Bytes are 6, the lowest first.
     std::int32_t GetSerialNumberAsInteger() const;  // 0 for what is no such number
-    std::int64_t GetSerialNumberAsInt64() const;
-    Bytes GetSerialNumberBCD() const;
     Bytes GetINN() const;
-    Bytes GetINNForFiscalization() const;
     std::int64_t GetINNAsInt64() const;
     std::int32_t GetINNAsInteger() const;
-    std::string GetINNAsStr() const;
-    Bytes GetINNBCD() const;
-    std::int64_t GetRNM() const;
-    std::int64_t GetRNMAsInt64() const;
     Bytes GetRNMBin() const;
-    Bytes GetRNMBCD() const;
 
     // Authorization
     TAuthKeys& AuthKeys() { return authKeys_; }
@@ -594,6 +595,7 @@ class TFiscalPrinter : public TDriverState {
     int FNInterruptFiscalDocumentReading();  // reads away what the register is putting out
 
     // Values that the host reads and writes, and that are no part of the state
+    PortAnswer Port;
     std::int32_t ModelIndex = 0;  // chosen by the user, counted from 1; 0 asks the register
     std::int32_t ParameterNumber = 0;
     std::string ParameterValue;

@@ -13,19 +13,13 @@ namespace talvex {
 
 namespace {
 
-constexpr std::int64_t twelveDigits = 999'999'999'999, fourteenDigits = 99'999'999'999'999;
+constexpr std::int64_t fourteenDigits = 99'999'999'999'999;
 constexpr std::size_t numberSize = 6;  // bytes
 
 std::int64_t numberIn(const std::string& property, std::string_view name) {
     const auto number = textToInteger(property);
-    if (!number) throw InvalidProperty(name);
+    if (!number || *number < 0 || *number > fourteenDigits) throw InvalidProperty(name);
     return *number;
-}
-
-std::int64_t numberIn(const std::string& property, std::string_view name, std::int64_t most) {
-    const std::int64_t number = numberIn(property, name);
-    if (number < 0 || number > most) throw InvalidProperty(name);
-    return number;
 }
 
 std::int32_t numberOrZero(const std::string& property) {
@@ -33,41 +27,15 @@ std::int32_t numberOrZero(const std::string& property) {
     return number == static_cast<std::int32_t>(number) ? static_cast<std::int32_t>(number) : 0;
 }
 
-Bytes toBCD(std::int64_t number) {
-    Bytes digits = Int64ToBCDStr2(number);
-    if (digits.size() < numberSize) digits.insert(digits.begin(), numberSize - digits.size(), 0);
-    return digits;
-}
-
 }  // namespace
 
-std::int64_t TFiscalPrinter::GetSerialNumber() const {
-    return numberIn(SerialNumber, "SerialNumber");
-}
 std::int32_t TFiscalPrinter::GetSerialNumberAsInteger() const { return numberOrZero(SerialNumber); }
-std::int64_t TFiscalPrinter::GetSerialNumberAsInt64() const {
-    return numberIn(SerialNumber, "SerialNumber", fourteenDigits);
-}
-Bytes TFiscalPrinter::GetSerialNumberBCD() const { return toBCD(GetSerialNumberAsInt64()); }
 
 Bytes TFiscalPrinter::GetINN() const { return IntToBin(GetINNAsInt64(), numberSize); }
-Bytes TFiscalPrinter::GetINNForFiscalization() const {
-    return IntToBin(numberIn(INN, "INN", twelveDigits), numberSize);
-}
-std::int64_t TFiscalPrinter::GetINNAsInt64() const { return numberIn(INN, "INN", fourteenDigits); }
+std::int64_t TFiscalPrinter::GetINNAsInt64() const { return numberIn(INN, "INN"); }
 std::int32_t TFiscalPrinter::GetINNAsInteger() const { return numberOrZero(INN); }
-std::string TFiscalPrinter::GetINNAsStr() const {
-    GetINNAsInt64();
-    return AddLeadingZeros(INN, 12);
-}
-Bytes TFiscalPrinter::GetINNBCD() const { return toBCD(GetINNAsInt64()); }
 
-std::int64_t TFiscalPrinter::GetRNM() const { return numberIn(RNM, "RNM"); }
-std::int64_t TFiscalPrinter::GetRNMAsInt64() const { return numberIn(RNM, "RNM", twelveDigits); }
-Bytes TFiscalPrinter::GetRNMBin() const {
-    return IntToBin(numberIn(RNM, "RNM", fourteenDigits), numberSize);
-}
-Bytes TFiscalPrinter::GetRNMBCD() const { return toBCD(GetRNMAsInt64()); }
+Bytes TFiscalPrinter::GetRNMBin() const { return IntToBin(numberIn(RNM, "RNM"), numberSize); }
 
 // Registers with a fiscal storage keep their whole number in its table.
 int TFiscalPrinter::ReadSerialNumber() {

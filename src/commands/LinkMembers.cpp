@@ -4,6 +4,7 @@
 #include <chrono>
 #include <mutex>
 #include <thread>
+#include <tuple>
 
 #include "commands/FiscalPrinter.h"
 #include "commands/Kept.h"
@@ -97,6 +98,7 @@ void TFiscalPrinter::DeviceToParams(const TLogicDevice& device) {
         device.FLDComNumber, device.FLDBaudRate, device.FLDConnectionType, device.FLDProtocolType,
         device.FLDIPAddress, device.FLDComputerName, device.FLDUseIPAddress, device.FLDTimeout);
     TConnectionParams& link = connectionParams_;
+    Port = {};
     link.Timeout = device.FLDTimeout;
     link.BaudRate = device.FLDBaudRate;
     link.ComNumber = device.FLDComNumber;
@@ -158,8 +160,11 @@ std::string TFiscalPrinter::GetPortNames() {
 int TFiscalPrinter::FindDevice() {
     constexpr int searchTimeout = 200;  // ms
     const Kept port(PortNumber);
-    const int timeout = connectionParams_.Timeout, baudRate = connectionParams_.BaudRate;
+    TConnectionParams& link = connectionParams_;
+    const auto former = std::tuple(ConnectionType, link.ComNumber, link.Timeout, link.BaudRate);
+    const int timeout = link.Timeout;
     Disconnect();
+    ConnectionType = 0;  // which stays when a register is found
 
     int code = result::NoConnection;
     std::string text = GetRes(text::NoConnection);
@@ -182,8 +187,7 @@ int TFiscalPrinter::FindDevice() {
             if (code == result::PortBusy) break;
         }
     }
-    connectionParams_.Timeout = timeout;
-    connectionParams_.BaudRate = baudRate;
+    std::tie(ConnectionType, link.ComNumber, link.Timeout, link.BaudRate) = former;
     return setResult(code, text);
 }
 
@@ -191,19 +195,19 @@ int TFiscalPrinter::SetExchangeParam() {
     const Kept suspended(OFDExchangeSuspended);
     OFDExchangeSuspended = true;
     constexpr int lastSpeed = 11;  // that a register may know
-    TConnectionParams& link = connectionParams_;
+    const int baudRate = Port.BaudRate.value_or(connectionParams_.BaudRate);
     Command command = Cmd(0x14).Password().Byte(PortNumber);
-    if (link.Timeout < 1000) {
+    if (ShownTimeout() < 1000) {
         command.Fail(InvalidProperty("Timeout"));
-    } else if (PortNumber != networkPort && (link.BaudRate < 0 || link.BaudRate > lastSpeed)) {
+    } else if (PortNumber != networkPort && (baudRate < 0 || baudRate > lastSpeed)) {
         command.Fail(InvalidProperty("BaudRate"));
     } else {
-        const int encoded = TimeoutToByte(link.Timeout);
-        link.Timeout = ByteToTimeout(encoded);
+        const int encoded = TimeoutToByte(ShownTimeout());
+        Port.Timeout = ByteToTimeout(encoded);
         if (PortNumber == networkPort) {
-            command.Number(EncodeTCPPort(link.TCPPort), 1).Number(0, 1);
+            command.Number(EncodeTCPPort(ShownTCPPort()), 1).Number(0, 1);
         } else {
-            command.Number(link.BaudRate, 1).Number(encoded, 1);
+            command.Number(baudRate, 1).Number(encoded, 1);
         }
     }
     return Send(command);
@@ -218,8 +222,7 @@ int TFiscalPrinter::ChangeProtocol() {
     link.ProtocolType = FCurrentProtocolType;
     int code = GetECRStatus();
     if (code == result::Success) {
-        // What the register keeps for its port must not become the link's own.
-        const Kept ours(link.Timeout, link.TCPPort, link.BaudRate);
+        const Kept shown(Port);
         code = GetExchangeParam();
     }
     if (code != result::Success) return code;

@@ -17,6 +17,7 @@
 #include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
 #include "foundation/PrinterError.h"
+#include "foundation/Text.h"
 #include "foundation/Texts.h"
 #include "foundation/Vocabulary.h"
 #include "link/CommandMask.h"
@@ -197,8 +198,9 @@ void TFiscalPrinter::askForErrorText(int result) {
     const int request = SendCommand({0x6B});
     if (PluginsEnabled) plugins_.AfterCommand(0x6B);
     if (request < 0) ResultCodeDescription = GetRes(text::ErrorTextFailed);
-    // A register without such texts refuses the question; why it refused is not what failed.
-    if (request > 0) ResultCodeDescription = ownText;
+    // A register without such texts refuses the question or has none for this error; why it refused
+    // is not what failed.
+    if (request > 0 || trim(ResultCodeDescription).empty()) ResultCodeDescription = ownText;
     ResultCode = result;
 }
 
@@ -307,11 +309,12 @@ int TFiscalPrinter::DecodeOutput(const TCommandRec& record) {
 }
 
 int TFiscalPrinter::GetCmdTimeout(std::uint16_t code) const {
-    if (UseCommandTimeout) return FCommandTimeout;
     const bool builtIn = FModel != 0 && catalogue_.TimeoutsUsing != 1;
     const TPrinterCommand* known = builtIn ? nullptr : catalogue_.ItemByCode(code);
-    if (known) return known->Timeout;
-    return GetCommandTimeout(code);
+    const int given = UseCommandTimeout ? static_cast<int>(FCommandTimeout)
+                      : known           ? static_cast<int>(known->Timeout)
+                                        : 0;
+    return given > 0 ? given : GetCommandTimeout(code);
 }
 
 void TFiscalPrinter::noteExchange(TCommandRec& record, int code) {

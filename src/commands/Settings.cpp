@@ -225,14 +225,15 @@ int TFiscalPrinter::ReadRegistryParam() try {
 int TFiscalPrinter::WriteRegistryParam() try {
     ClearResult();
     const ValuePath path = splitPath(RegistryParamName);
-    if (RegistryParamType >= Integer && RegistryParamType <= Boolean) {
-        SettingsValue value = toValue(RegistryParamType, RegistryParamValue);
-        changeSettings(storageRoot(), [&](SettingsKey& store) {
-            SettingsKey& key = store.make(std::string(root) + path.key);
-            if (isEncrypted(store, key, path.name)) value = EncryptPass(RegistryParamValue);
-            key.values.insert_or_assign(path.name, std::move(value));
-        });
-    }
+    if (path.key.empty() || path.name.empty()) return InvalidParam("RegistryParamName");
+    if (RegistryParamType < Integer || RegistryParamType > Boolean)
+        return InvalidParam("RegistryParamType");
+    SettingsValue value = toValue(RegistryParamType, RegistryParamValue);
+    changeSettings(storageRoot(), [&](SettingsKey& store) {
+        SettingsKey& key = store.make(std::string(root) + path.key);
+        if (isEncrypted(store, key, path.name)) value = EncryptPass(RegistryParamValue);
+        key.values.insert_or_assign(path.name, std::move(value));
+    });
     LoadDrvParams();
     plugins_.LoadParams();
     return result::Success;

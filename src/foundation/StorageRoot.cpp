@@ -59,10 +59,30 @@ int GetStorageType() {
 Path settingsFolder() { return GetStorageType() == 0 ? commonDataFolder() : userDataFolder(); }
 Access settingsAccess() { return GetStorageType() == 0 ? Access::FolderGroup : Access::OwnerOnly; }
 
+Access salesAccess() { return GetStorageType() == 0 ? Access::GroupWrites : Access::OwnerOnly; }
+
+namespace {
+
+// Cashiers may not create them in the machine's folder.
+void provideSalesFolders() {
+    for (const std::string_view name : {cardNotes, copiesInDatabases, copiesAsText}) {
+        const Path folder = commonDataFolder() / name;
+        createFolder(folder, Access::GroupWrites);
+        // Earlier versions let only one account write.
+        using std::filesystem::perms;
+        std::error_code error;
+        std::filesystem::permissions(folder, perms::group_write | perms::set_gid,
+                                     std::filesystem::perm_options::add, error);
+    }
+}
+
+}  // namespace
+
 void SetStorageType(int value) {
     const std::lock_guard guard(mutex);
     // Who may not change the file can still agree with it.
     if (LoadStorageType() != value) SaveStorageType(value);
+    if (value == 0 && isWritable(commonDataFolder())) provideSalesFolders();
     storageType = value;
 }
 

@@ -38,6 +38,12 @@ class StorageTypeHere {
 Path settingsFolder();
 Access settingsAccess();
 
+// What every sale writes has folders of its own in there, where each of those accounts may write:
+// notes of card payments and copies of receipts.
+inline constexpr std::string_view cardNotes = "Pinpad", copiesInDatabases = "Documents/DB",
+                                  copiesAsText = "Documents/TXT";
+Access salesAccess();
+
 int LoadStorageType();  // from the file; what is wrong with it is logged and gives 1
 void SaveStorageType(int value);
 

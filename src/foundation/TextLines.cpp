@@ -1,5 +1,7 @@
 #include "foundation/TextLines.h"
 
+#include <algorithm>
+
 #include <talvex/client.h>
 
 #include "foundation/CodePage.h"
@@ -27,10 +29,14 @@ TextLines ReadTextLines(const Path& file) {
     const std::string_view characters = charactersOf(data);
     const bool highFirst = characters.starts_with(highFirstMark);
     const bool isUtf16 = highFirst || characters.starts_with(lowFirstMark);
-    result.isUtf8 = isUtf16 || characters.starts_with(utf8Mark);
+    const bool isMarked = characters.starts_with(utf8Mark);
+    // Hardly any text in Russian letters of one byte happens to be valid UTF-8.
+    const bool isPlainUtf8 = !isUtf16 && !isMarked && toUtf8(toUtf16(characters)) == characters &&
+                             std::ranges::any_of(data, [](auto byte) { return byte > 0x7F; });
+    result.isUtf8 = isUtf16 || isMarked || isPlainUtf8;
     const std::string text =
         isUtf16         ? textOfUtf16(ByteView(data).subspan(lowFirstMark.size()), highFirst)
-        : result.isUtf8 ? std::string(characters.substr(utf8Mark.size()))
+        : result.isUtf8 ? std::string(characters.substr(isMarked ? utf8Mark.size() : 0))
                         : decode(data, AnsiPage);
     for (const std::string_view line : linesOf(text)) result.lines.emplace_back(line);
     return result;

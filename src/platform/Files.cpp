@@ -43,12 +43,14 @@ bool admit(const Descriptor& created, const Path& folder, Access access) {
     struct stat own, around;
     if (fstat(created.get(), &own) < 0 || stat(folder.empty() ? "." : folder.c_str(), &around) < 0)
         return false;
-    if (access == Access::FolderGroup && own.st_gid != around.st_gid &&
+    if (access != Access::Everyone && own.st_gid != around.st_gid &&
         fchown(created.get(), -1, around.st_gid) < 0)
         return errno == EPERM;
     const mode_t owner = S_ISDIR(own.st_mode) ? 07 : 06, reader = owner & 05;
+    const mode_t group = access == Access::GroupWrites ? owner : reader;
     const mode_t others = access == Access::Everyone ? reader : 0;
-    return fchmod(created.get(), owner << 6 | reader << 3 | others) == 0;
+    const mode_t inherits = access == Access::GroupWrites && S_ISDIR(own.st_mode) ? S_ISGID : 0;
+    return fchmod(created.get(), inherits | owner << 6 | group << 3 | others) == 0;
 }
 
 // What a file is to hold is written beside it first, locked for as long as somebody does so.

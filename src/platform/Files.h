@@ -16,7 +16,12 @@ using Path = std::filesystem::path;
 
 // Who besides the owner may read a file or folder. A file for the group of its folder stays with
 // its owner when that group is not his to give.
-enum class Access { OwnerOnly, FolderGroup, Everyone };
+enum class Access {
+    OwnerOnly,
+    FolderGroup,  // the group of the folder around it may read
+    GroupWrites,  // and write; what is created in such a folder belongs to that group as well
+    Everyone,
+};
 
 Bytes readFile(const Path& file);  // never a pipe or a device, which may not end
 std::optional<Bytes> readFileIfAny(const Path& file);

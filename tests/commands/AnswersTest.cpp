@@ -192,6 +192,14 @@ const Case cases[] = {
          p.UMajorProtocolVersion = 2;
          p.KnownModel().SetLongSerialDigitCount(14);
      }},
+    {"11 1E000000",
+     "1E 3130 2602 010217 01 0500 D303 04 00 00 3130 0100 010217 190C1A 0C0000 01 4E61BC00 BC00 "
+     "0700 00 08 010587830700 FFFF",
+     [](const Printer& p) { return p.SerialNumber; }, "0012345678",
+     [](Printer& p) {
+         p.UMajorProtocolVersion = 2;
+         p.KnownModel().SetLongSerialDigitCount(10);
+     }},
 };
 
 TEST(Answers, FillTheProperties) {

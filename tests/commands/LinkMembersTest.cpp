@@ -37,12 +37,12 @@ TEST_F(LinkMembers, ExchangeParametersAreEncodedInOneByteEach) {
     printer.ConnectionParams().BaudRate = 6;
     EXPECT_EQ(printer.SetExchangeParam(), 0);
     EXPECT_THAT(sent(), Contains("14 1E 00 00 00 00 06 9C"));
-    EXPECT_EQ(printer.ConnectionParams().Timeout, 1050) << "what the register makes of it";
+    EXPECT_EQ(printer.ShownTimeout(), 1050) << "what the register makes of it";
 
-    printer.ConnectionParams().Timeout = 999;
+    printer.SetTimeout(999);
     EXPECT_EQ(printer.SetExchangeParam(), -9);
     EXPECT_EQ(printer.ResultCodeDescription, "Неверное значение свойства Timeout.");
-    printer.ConnectionParams().Timeout = 1000;
+    printer.SetTimeout(1000);
     printer.ConnectionParams().BaudRate = 12;
     EXPECT_EQ(printer.SetExchangeParam(), -9);
     EXPECT_EQ(printer.ResultCodeDescription, "Неверное значение свойства BaudRate.");
@@ -55,6 +55,14 @@ TEST_F(LinkMembers, LinkSurvivesWhatTheRegisterTellsOfItsPorts) {
     EXPECT_EQ(printer.GetExchangeParam(), 0);
     printer.Disconnect();
     EXPECT_EQ(printer.Connect(), 0) << printer.ResultCodeDescription;
+
+    device.answer("15", "15 00 06 00");
+    EXPECT_EQ(printer.GetExchangeParam(), 0);
+    EXPECT_EQ(printer.ShownTimeout(), 0);
+    EXPECT_EQ(printer.ShownBaudRate(), 6);
+    EXPECT_EQ(printer.ConnectionParams().Timeout, 100) << "or the next command would fail at once";
+    printer.SetTimeout(100);
+    EXPECT_EQ(printer.ShownTimeout(), 100);
 
     device.answer("15", "15 00 01 07");
     EXPECT_EQ(printer.ChangeProtocol(), 0) << printer.ResultCodeDescription;
@@ -85,6 +93,25 @@ TEST_F(LinkMembers, TimeoutsOfCommandsCanBeChangedAndKept) {
         till.GetCommandParams();
         EXPECT_EQ(till.FCommandTimeout, 4321) << "a cashier can only read what was saved";
     }));
+}
+
+TEST_F(LinkMembers, SearchFindsTheRegisterOnItsSerialPort) {
+    hideSystemPorts();
+    const std::string line = folder.path() / "register";
+    nameDevice("COM5", line);
+    device.plugIn(line);
+    printer.ConnectionType = 6;
+    EXPECT_EQ(printer.FindDevice(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(printer.ConnectionType, 0);
+    EXPECT_EQ(printer.ConnectionParams().ComNumber, 5);
+    EXPECT_EQ(printer.Beep(), 0) << printer.ResultCodeDescription;
+
+    device.pullOut(line);
+    printer.ConnectionType = 6;
+    printer.ConnectionParams().ComNumber = 9;
+    EXPECT_NE(printer.FindDevice(), 0);
+    EXPECT_EQ(printer.ConnectionType, 6);
+    EXPECT_EQ(printer.ConnectionParams().ComNumber, 9);
 }
 
 TEST_F(LinkMembers, SearchWithoutPortsFindsNoRegister) {

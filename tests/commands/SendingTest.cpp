@@ -68,8 +68,12 @@ TEST_F(Sending, RepeatsOnlyQueriesAndAsksForTheRegistersOwnText) {
     EXPECT_EQ(printer.Beep(), 0x37);
     EXPECT_THAT(sent(), ElementsAre("13 1E 00 00 00", "6B"));
 
-    device.answer("6B", "6B 37");
+    device.answer("6B", "6B 00 00");
     device.answer("13", "13 4F");
+    EXPECT_EQ(printer.Beep(), 0x4F);
+    EXPECT_EQ(printer.ResultCodeDescription, "Неверный пароль") << "the register has no text";
+
+    device.answer("6B", "6B 37");
     EXPECT_EQ(printer.Beep(), 0x4F);
     EXPECT_EQ(printer.ResultCodeDescription, "Неверный пароль") << "why the question failed";
     EXPECT_EQ(printer.GetECRInput(), "02 05 13 1E 00 00 00 08 ") << "of the command that failed";
@@ -78,6 +82,14 @@ TEST_F(Sending, RepeatsOnlyQueriesAndAsksForTheRegistersOwnText) {
     device.answer("13", "13 50");
     EXPECT_EQ(printer.Beep(), 0x50);
     EXPECT_THAT(sent(), ElementsAre("13 1E 00 00 00"));
+}
+
+TEST_F(Sending, TimeoutOfNothingIsNone) {
+    printer.FCommandTimeout = 0;
+    printer.Connect();
+    device.misbehave("13", emulator::Fault::Late, 300);
+    EXPECT_EQ(printer.Beep(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(device.executed("13"), 1);
 }
 
 TEST_F(Sending, ShortAnswerChangesNothing) {

@@ -155,6 +155,13 @@ TEST_F(Settings, SingleValuesCanBeReadAndWritten) {
 
     printer.RegistryParamValue = "many";
     EXPECT_EQ(printer.WriteRegistryParam(), -8);
+    printer.RegistryParamType = 0;
+    EXPECT_EQ(printer.WriteRegistryParam(), -9);
+    EXPECT_THAT(printer.ResultCodeDescription, testing::HasSubstr("RegistryParamType"));
+    printer.RegistryParamType = 1;
+    printer.RegistryParamName = "ComNumber";
+    EXPECT_EQ(printer.WriteRegistryParam(), -9);
+    EXPECT_THAT(printer.ResultCodeDescription, testing::HasSubstr("RegistryParamName"));
     printer.RegistryParamName = "Param\\None";
     EXPECT_EQ(printer.ReadRegistryParam(), -8);
 }

@@ -5,6 +5,7 @@
 #include "commands/storage/DocumentReader.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
+#include "foundation/Texts.h"
 
 namespace talvex::documents {
 
@@ -54,6 +55,7 @@ bool Archive::readTicket() try {
 
 int Archive::Save() {
     return printer_.guarded([this] {
+        if (documents_.empty()) RaiseError(result::OtherFailure, GetRes(text::DocumentNotFound));
         const TSaveParams params = {.FileName = printer_.FileName,
                                     .Only1162 = printer_.MarkingOnly};
         switch (printer_.FNArchiveType) {

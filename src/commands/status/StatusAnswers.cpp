@@ -72,7 +72,8 @@ std::string serialNumberText(const Printer& printer, ByteView serial, ByteView h
     const TPrinterModel& model = printer.KnownModel();
     if (!highPart.empty()) {
         Bytes whole(serial.begin(), serial.end());
-        whole.insert(whole.end(), highPart.begin(), highPart.end());
+        if (numberOf(highPart) != 0xFFFF)  // which means that there is none
+            whole.insert(whole.end(), highPart.begin(), highPart.end());
         return numberText(whole, model.GetLongSerialDigitCount());
     }
     const std::string text = numberText(serial, 8);
@@ -251,13 +252,13 @@ void errorText(Printer& printer, const Answer& answer) {
 void exchangeParameters(Printer& printer, const Answer& answer) {
     constexpr int networkPort = 128;
     if (answer.command.size() > 5 && answer.command[5] == networkPort) return;
-    TConnectionParams& link = printer.ConnectionParams();
+    PortAnswer& port = printer.Port;
     if (printer.KnownModel().GetCapVarnok()) {
-        link.TCPPort = DecodeTCPPort(answer.payload[0]);
+        port.TCPPort = DecodeTCPPort(answer.payload[0]);
     } else {
-        link.BaudRate = answer.payload[0];
+        port.BaudRate = answer.payload[0];
     }
-    link.Timeout = ByteToTimeout(answer.payload[1]);
+    port.Timeout = ByteToTimeout(answer.payload[1]);
 }
 
 constexpr AnswerField longRegistrationNumber[] = {{0, rest, trimmedText<&Printer::RNM>}};

@@ -132,6 +132,7 @@ void TCsvPrinterTableFormat::LoadFromFile(const Path& file, TPrinterTables& tabl
     const TextLines text = ReadTextLines(file);
     forgetCells(tables);
     tables.Header.clear();
+    tables.UnreadLine.clear();
     for (const std::string& whole : text.lines) {
         const std::string_view line = trim(whole);
         if (line.starts_with(headerMark))
@@ -143,8 +144,9 @@ void TCsvPrinterTableFormat::LoadFromFile(const Path& file, TPrinterTables& tabl
         } else {
             const bool secret =
                 readNumber(withoutQuotes(GetString(line, 0, ","))) == table::Passwords;
-            Logger().Write(LogLevel::Debug,
-                           fmt::format("error reading field from csv: {}", secret ? "***" : line));
+            const std::string_view shown = secret ? "***" : line;
+            Logger().Write(LogLevel::Debug, fmt::format("error reading field from csv: {}", shown));
+            if (tables.UnreadLine.empty()) tables.UnreadLine = shown;
         }
     }
 }

@@ -67,6 +67,7 @@ struct TPrinterTable : TPrinterTableRec {
 struct TPrinterTables {
     std::vector<TPrinterTable> Items;
     std::vector<std::string> Header;  // what register they come from, for people
+    std::string UnreadLine;  // of the file: the first that is neither a field nor a comment
 
     TPrinterTable& Add(TPrinterTableRec description) {
         return Items.emplace_back(std::move(description));

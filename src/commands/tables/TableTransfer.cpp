@@ -65,6 +65,9 @@ int TFiscalPrinter::ImportTables() try {
     logger_.Debug("Import tables from {}", FileName);
     TCsvPrinterTableFormat().LoadFromFile(FileName, tables);
     logger_.Debug("Tables count = {}", tables.Items.size());
+    if (!tables.HasSelected())
+        RaiseError(result::OtherFailure,
+                   Format(GetRes(text::NoFieldsInFile), left(tables.UnreadLine, 80)));
     for (const TPrinterTable& table : tables.Items)
         if (const int code = WriteFields(table)) return code;
     return ClearResult();

@@ -12,7 +12,7 @@ namespace {
 // A folder that is in use must take the copies: later nobody would notice that they are missing.
 void prepareFolder(const Path& folder, bool isUsed) try {
     if (folder.empty()) return;  // the usual one
-    createFolder(folder, settingsAccess());
+    createFolder(folder, salesAccess());
     if (isUsed && !isWritable(folder)) throw std::runtime_error(folder.string());
 } catch (const std::exception& error) {
     if (isUsed)

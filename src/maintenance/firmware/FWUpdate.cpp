@@ -104,6 +104,7 @@ void TFWUpdate::saveTables() {
 
 void TFWUpdate::restoreTables() {
     order_.ShowStatus("Обновление прошивки: Восстановление таблиц");
+    if (std::filesystem::is_empty(tables_)) return;  // of a register without tables
     driver_.FileName = tables_.string();
     driver_.Check(driver_.ImportTables());
     if (!isReset_) return;

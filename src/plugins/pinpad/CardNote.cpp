@@ -11,7 +11,8 @@
 namespace talvex {
 
 CardNote::CardNote(const std::string& registerNumber)
-    : file_(settingsFolder() / "Pinpad" / ("receipt-" + percentEncode(registerNumber) + ".json")) {}
+    : file_(settingsFolder() / cardNotes / ("receipt-" + percentEncode(registerNumber) + ".json")) {
+}
 
 std::optional<CardPayment> CardNote::read() const try {
     const auto data = readFileIfAny(file_);
@@ -30,8 +31,8 @@ void CardNote::write(const CardPayment& payment) const {
                                  {"rrn", payment.rrn},           {"slip", payment.slip},
                                  {"terminal", payment.terminal}};
     // Of the machine's settings others may go on with the receipt.
-    createFolder(file_.parent_path(), settingsAccess());
-    replaceFile(file_, bytesOf(note.dump()), settingsAccess());
+    createFolder(file_.parent_path(), salesAccess());
+    replaceFile(file_, bytesOf(note.dump()), salesAccess());
 }
 
 void CardNote::remove() const { std::filesystem::remove(file_); }

@@ -35,7 +35,7 @@ void CopyFiles::WriteDB(const TReceiptDBRec& document, const std::string& storag
 
 void CopyFiles::writeText(const TReceiptDBRec& document, const std::string& storage) try {
     const Path folder = Params.FilePathTxt;
-    createFolder(folder, settingsAccess());
+    createFolder(folder, salesAccess());
     const Path file = folder / textFileName(document, storage);
     if (NamedLock lock = LockOfFolder(file); !exists(file) && lock.lockFor(longestWait)) {
         const std::lock_guard guard(lock, std::adopt_lock);
@@ -55,7 +55,7 @@ void CopyFiles::writeRow(const TReceiptDBRec& document, const std::string& stora
     constexpr int attempts = 3;
     constexpr std::chrono::milliseconds pause{300};
     const Path folder = Params.FilePathDB;
-    createFolder(folder, settingsAccess());
+    createFolder(folder, salesAccess());
     TRecDB database(folder / (StorageFileName(storage) + ".db"));
     for (int attempt = 1; !database.PostReceipt(document); ++attempt) {
         if (attempt == attempts) {

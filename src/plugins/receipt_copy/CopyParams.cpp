@@ -24,8 +24,8 @@ void visitValues(Params& params, Visitor visit) {
 
 void TDBReceiptFileParams::SetDefaults() {
     *this = {};
-    FilePathDB = settingsFolder() / "Documents" / "DB";
-    FilePathTxt = settingsFolder() / "Documents" / "TXT";
+    FilePathDB = settingsFolder() / copiesInDatabases;
+    FilePathTxt = settingsFolder() / copiesAsText;
 }
 
 void TDBReceiptFileParams::Load() {

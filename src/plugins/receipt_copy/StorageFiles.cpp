@@ -22,7 +22,7 @@ NamedLock LockOfFolder(const Path& file) {
 }
 
 void ProvideFile(const Path& file) {
-    if (!std::filesystem::exists(file)) replaceFile(file, {}, settingsAccess());
+    if (!std::filesystem::exists(file)) replaceFile(file, {}, salesAccess());
 }
 
 }  // namespace talvex

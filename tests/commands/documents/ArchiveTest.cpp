@@ -31,6 +31,12 @@ class Archives : public PrinterFixture {
     }
 };
 
+TEST_F(Archives, EmptyOneReplacesNoFile) {
+    replaceFile(printer.FileName, bytesOf("a good archive"));
+    EXPECT_NE(printer.Archive().Save(), 0);
+    EXPECT_EQ(charactersOf(readFile(printer.FileName)), "a good archive");
+}
+
 TEST_F(Archives, HoldRegistrationDocumentsAndConfirmations) {
     std::vector<std::string> blocks = {"B904010002", "", "1E0401", "0001", ""};
     device.use([&](const emulator::Bytes& command) -> std::optional<emulator::Bytes> {

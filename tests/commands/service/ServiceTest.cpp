@@ -13,17 +13,11 @@ class Service : public PrinterFixture {};
 TEST_F(Service, NumbersOfRegisterAndOwnerAreEncodedForTheirCommands) {
     printer.INN = "7701234567";
     EXPECT_EQ(printer.GetINN(), (Bytes{0x87, 0x83, 0x07, 0xCB, 0x01, 0x00}));
-    EXPECT_EQ(printer.GetINNBCD(), (Bytes{0x00, 0x77, 0x01, 0x23, 0x45, 0x67}));
-    EXPECT_EQ(printer.GetINNAsStr(), "007701234567");
-    printer.INN = "0";
-    EXPECT_EQ(printer.GetINNBCD(), Bytes(6));
     printer.INN = "77O1";
-    EXPECT_THROW(printer.GetINNAsStr(), EDriverError);
+    EXPECT_THROW(printer.GetINN(), EDriverError);
     printer.RNM = "1234567890123";
-    EXPECT_THROW(printer.GetRNMAsInt64(), EDriverError);
     EXPECT_EQ(printer.GetRNMBin().size(), 6u);
     printer.SerialNumber = "12345678901234";
-    EXPECT_EQ(printer.GetSerialNumberBCD().size(), 7u);
     EXPECT_EQ(printer.GetSerialNumberAsInteger(), 0) << "too long for 32 bits";
 }
 

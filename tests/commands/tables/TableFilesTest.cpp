@@ -94,6 +94,23 @@ TEST_F(TableTransfer, FailureIsReportedAndLeavesNoFile) {
     EXPECT_FALSE(std::filesystem::exists(file("a.csv")));
 }
 
+TEST_F(TableTransfer, FileWithoutFieldsIsNoSettings) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"", ""},
+        {"%PDF-1.7", "%PDF-1.7"},
+        {"// x\n1;1;1;5;1;0;0;'A';'b'", "1;1;1;5;1;0;0;'A';'b'"}};
+    for (const auto& [content, line] : cases) {
+        writeFile(file("a.csv"), content);
+        EXPECT_EQ(printer.ImportTables(), -8) << content;
+        EXPECT_EQ(printer.ResultCodeDescription,
+                  "В файле нет полей таблиц ККТ. " + std::string(line));
+    }
+    writeFile(file("a.csv"), "1,1,1,5,1,0,0,'Имя','Чай'");
+    TPrinterTables tables = twoTables();
+    TCsvPrinterTableFormat().LoadFromFile(file("a.csv"), tables);
+    EXPECT_EQ(tables.Items[0].Fields.Items.at(0).Value, "Чай") << "UTF-8 without its mark";
+}
+
 TEST_F(TableTransfer, CsvLinesThatAreNoCellCostOnlyThemselves) {
     Logger().SetFileName(file("log"));
     Logger().SetEnabled(true);
