@@ -274,7 +274,7 @@ TEST(Documents1C, KeepTheirTypes) {
     EXPECT_EQ(refused(LoadDouble, "comma"), "Wrong Double XML Value comma: 1,5");
     EXPECT_EQ(refused(LoadDouble, "empty"), "Wrong Double XML Value empty: ");
     EXPECT_EQ(refused(LoadDecimal, "comma"), "Wrong Decimal XML Value comma: 1,5");
-    EXPECT_EQ(refused(LoadDateTime, "late"), "Wrong format of DateTime 2021-13-05T14:07:09");
+    EXPECT_EQ(refused(LoadDateTime, "late"), "Wrong format of DateTime late: 2021-13-05T14:07:09");
     EXPECT_EQ(refused(LoadBool, "absent"), "No XML attribute absent");
 }
 

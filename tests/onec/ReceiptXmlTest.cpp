@@ -177,7 +177,9 @@ TEST(ReceiptXml3, ReadsASale) {
     EXPECT_FALSE(tea.AgentData.Enabled);
     EXPECT_TRUE(juice.IndustryAttribute.Enabled);
     EXPECT_EQ(juice.MarkingCode, bytes("0123"));
-    EXPECT_EQ(TotalTaxSum(receipt), Currency{1'166'700});
+    EXPECT_TRUE(HasTaxSums(receipt));
+    EXPECT_FALSE(HasTaxSums(read3(replaced(sale3, "\"16.67\"", "\"\" ExciseAmount=\"\""))))
+        << "the untaxed tea beside it says nothing of the juice";
     EXPECT_EQ(std::get<standard3::TBarcode32>(receipt.Items.at(2)).Barcode, bytes("b"));
     EXPECT_EQ(receipt.ElectronicPayments.at(0).Identifiers, Bytes{0xC1});
     EXPECT_EQ(receipt.ElectronicPayments.at(0).PaymentMethod, 255);

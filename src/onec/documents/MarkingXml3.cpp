@@ -21,7 +21,7 @@ constexpr XmlField<TRequestKM> request[] = {
     {"MarkingCode", XmlField<TRequestKM>::Parsed<Bytes>{&TRequestKM::MarkingCode, DecodeBase64},
      Required},
     {"PlannedStatus", &TRequestKM::PlannedStatus, Required},
-    {"Quantity", &TRequestKM::Quantity, MayBeEmpty},
+    {"Quantity", &TRequestKM::Quantity},
     {"MeasureOfQuantity", &TRequestKM::MeasureOfQuantity},
     {"NotSendToServer", &TRequestKM::NotSendToServer},
 };

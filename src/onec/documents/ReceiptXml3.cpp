@@ -1,5 +1,6 @@
 #include "onec/documents/ReceiptXml3.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "fiscaldata/GS1Barcode.h"
@@ -31,14 +32,14 @@ constexpr XmlField<TPositions1C3> parameters[] = {
     {"AgentType", &TPositions1C3::AgentSign},
     {"AdditionalAttribute", &TPositions1C3::AdditionalAttribute},
     {"AutomatNumber", &TPositions1C3::AutomatNumber},
-    {"TimeZone", &TPositions1C3::TimeZone, MayBeEmpty},
+    {"TimeZone", &TPositions1C3::TimeZone},
     {"OperationOnline", &TPositions1C3::OnlineOperation},
 };
 
 constexpr XmlField<TCorrectionData> correctionData[] = {
     {"Type", &TCorrectionData::AType},
     {"Description", &TCorrectionData::Description},
-    {"Date", XmlField<TCorrectionData>::Parsed<DATE>{&TCorrectionData::Date, DT1CToDateTime}},
+    {"Date", timeField(&TCorrectionData::Date)},
     {"Number", &TCorrectionData::Number},
 };
 
@@ -66,8 +67,7 @@ constexpr XmlField<TUserAttribute> userAttribute[] = {
 constexpr XmlField<TCustomerDetail> customerDetail[] = {
     {"Info", &TCustomerDetail::Info},
     {"INN", &TCustomerDetail::INN},
-    {"DateOfBirth",
-     XmlField<TCustomerDetail>::Parsed<DATE>{&TCustomerDetail::DateOfBirth, DT1CToDateTime}},
+    {"DateOfBirth", timeField(&TCustomerDetail::DateOfBirth)},
     {"Citizenship", &TCustomerDetail::Citizenship},
     {"DocumentTypeCode", &TCustomerDetail::DocumentTypeCode},
     {"DocumentData", &TCustomerDetail::DocumentData},
@@ -75,8 +75,7 @@ constexpr XmlField<TCustomerDetail> customerDetail[] = {
 };
 
 constexpr XmlField<TOperationalAttribute> operationalAttribute[] = {
-    {"DateTime", XmlField<TOperationalAttribute>::Parsed<DATE>{&TOperationalAttribute::DateTime,
-                                                               DT1CToDateTime}},
+    {"DateTime", timeField(&TOperationalAttribute::DateTime)},
     {"OperationID", &TOperationalAttribute::OperationID},
     {"OperationData", &TOperationalAttribute::OperationData},
 };
@@ -134,13 +133,13 @@ constexpr XmlField<TFiscalString32> fiscalString[] = {
     {"Quantity", &TFiscalString32::Quantity, Required},
     {"PriceWithDiscount", &TFiscalString32::PriceWithDiscount, Required},
     {"AmountWithDiscount", &TFiscalString32::SumWithDiscount, Required},
-    {"DiscountAmount", &TFiscalString32::DiscountSum, MayBeEmpty},
-    {"PaymentMethod", &TFiscalString32::SignMethodCalculation, MayBeEmpty},
-    {"CalculationSubject", &TFiscalString32::SignCalculationObject, MayBeEmpty},
+    {"DiscountAmount", &TFiscalString32::DiscountSum},
+    {"PaymentMethod", &TFiscalString32::SignMethodCalculation},
+    {"CalculationSubject", &TFiscalString32::SignCalculationObject},
     {"VATRate", XmlField<TFiscalString32>::Parsed<std::int32_t>{&TFiscalString32::Tax, taxToInt},
      Required},
-    {"VATAmount", &TFiscalString32::TaxSumm, MayBeEmpty},
-    {"Department", &TFiscalString32::Department, MayBeEmpty},
+    {"VATAmount", &TFiscalString32::TaxSumm},
+    {"Department", &TFiscalString32::Department},
     {"CalculationAgent", &TFiscalString32::AgentSign},
     {"ExciseAmount", &TFiscalString32::ExciseAmount},
     {"CountryOfOrigin", &TFiscalString32::CountryOfOfigin},
@@ -201,6 +200,7 @@ void loadParameters(TPositions1C3& receipt, pugi::xml_node element) {
 TFiscalString32 loadFiscalString(pugi::xml_node element, int nameLength) {
     TFiscalString32 line;
     LoadFields(element, fiscalString, line);
+    line.HasTaxSumm = HasAttribute(element, "VATAmount");
     CheckAgentSign("CalculationAgent", line.AgentSign);
     if (nameLength > 0)
         line.Name = std::string(left(line.Name, static_cast<std::size_t>(nameLength)));
@@ -260,15 +260,12 @@ void ReadFromXML(TPositions1C3& receipt, std::string_view xml, Package package) 
     if (package == Package::Receipt) CheckRange("OperationType", receipt.OperationType, 1, 4);
 }
 
-Currency TotalTaxSum(const TPositions1C3& receipt) {
+bool HasTaxSums(const TPositions1C3& receipt) {
     constexpr int zeroRate = 3, noTax = 4;
-    Currency total;
-    for (const TPosition1C3& position : receipt.Items)
-        if (const auto* line = std::get_if<TFiscalString32>(&position)) {
-            const bool isTaxed = line->Tax != zeroRate && line->Tax != noTax;
-            total.units += DoubleToCurrency(isTaxed ? line->TaxSumm : line->SumWithDiscount).units;
-        }
-    return total;
+    return std::ranges::all_of(receipt.Items, [](const TPosition1C3& position) {
+        const auto* line = std::get_if<TFiscalString32>(&position);
+        return !line || line->Tax == zeroRate || line->Tax == noTax || line->HasTaxSumm;
+    });
 }
 
 TItemCodeData GetItemCodeData(const TGoodCodeData& codes) {

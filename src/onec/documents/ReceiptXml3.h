@@ -12,9 +12,8 @@ namespace talvex::standard3 {
 // `BPOVersion`, `FFDversion` and `ItemNameLength` must be set.
 void ReadFromXML(TPositions1C3& receipt, std::string_view xml, Package package = Package::Receipt);
 
-// What a receipt without sums of its own for the taxes adds up to: the VAT of its lines, and the
-// turnover of those without.
-Currency TotalTaxSum(const TPositions1C3& receipt);
+// Whether 1C has named the VAT of every taxed line. Otherwise the register works it out.
+bool HasTaxSums(const TPositions1C3& receipt);
 
 // The one code that registers below format 1.2 take. Its MarkingType is -1 when there is none.
 TItemCodeData GetItemCodeData(const TGoodCodeData& codes);

@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <type_traits>
 #include <variant>
 
 #include "onec/documents/Xml1C.h"
@@ -20,8 +21,7 @@
 namespace talvex {
 
 enum class Presence {
-    Optional,    // a missing one leaves the field as it is
-    MayBeEmpty,  // and so does an empty one; for numbers
+    Optional,  // one that is missing or empty leaves the field as it is
     Required,
 };
 
@@ -35,17 +35,21 @@ struct XmlField {
         std::string (*write)(Value value) = nullptr;
     };
 
+    struct Time {
+        DATE Record::*field;
+    };
+
     const char* name;
     std::variant<std::string Record::*, std::int32_t Record::*, double Record::*,
                  Currency Record::*, bool Record::*, Parsed<std::int32_t>, Parsed<Bytes>,
-                 Parsed<DATE>>
+                 Time>
         field;
     Presence presence = Presence::Optional;
 };
 
 template <class Record>
-constexpr typename XmlField<Record>::template Parsed<DATE> timeField(DATE Record::*field) {
-    return {field, DT1CToDateTime, DateTimeToXML};
+constexpr typename XmlField<Record>::Time timeField(DATE Record::*field) {
+    return {field};
 }
 
 namespace xmlfield {
@@ -72,7 +76,10 @@ void load(pugi::xml_node element, const char* name, Record& record, Value Record
 }
 template <class Record, class Parsed>
 void load(pugi::xml_node element, const char* name, Record& record, const Parsed& parsed) {
-    record.*parsed.field = parsed.parse(LoadString(element, name, true));
+    if constexpr (std::is_same_v<Parsed, typename XmlField<Record>::Time>)
+        record.*parsed.field = LoadDateTime(element, name, true);
+    else
+        record.*parsed.field = parsed.parse(LoadString(element, name, true));
 }
 
 inline std::string textOf(const std::string& value) { return value; }
@@ -87,7 +94,10 @@ std::string textOf(const Record& record, Value Record::*field) {
 }
 template <class Record, class Parsed>
 std::string textOf(const Record& record, const Parsed& parsed) {
-    return parsed.write(record.*parsed.field);
+    if constexpr (std::is_same_v<Parsed, typename XmlField<Record>::Time>)
+        return DateTimeToXML(record.*parsed.field);
+    else
+        return parsed.write(record.*parsed.field);
 }
 
 }  // namespace xmlfield
@@ -95,9 +105,7 @@ std::string textOf(const Record& record, const Parsed& parsed) {
 template <class Record, std::size_t count>
 void LoadFields(pugi::xml_node element, const XmlField<Record> (&fields)[count], Record& record) {
     for (const auto& [name, field, presence] : fields) {
-        const pugi::xml_attribute attribute = element.attribute(name);
-        if (presence == Presence::Optional && !attribute) continue;
-        if (presence == Presence::MayBeEmpty && !*attribute.value()) continue;
+        if (presence == Presence::Optional && !HasAttribute(element, name)) continue;
         std::visit([&, name = name](auto where) { xmlfield::load(element, name, record, where); },
                    field);
     }

@@ -25,7 +25,7 @@ std::int32_t LoadInteger(pugi::xml_node element, const char* attribute, bool req
 }
 
 std::int32_t LoadIntegerDef(pugi::xml_node element, const char* attribute, std::int32_t byDefault) {
-    return *element.attribute(attribute).value() ? LoadInteger(element, attribute) : byDefault;
+    return HasAttribute(element, attribute) ? LoadInteger(element, attribute) : byDefault;
 }
 
 Currency LoadDecimal(pugi::xml_node element, const char* attribute, bool required) {
@@ -40,11 +40,22 @@ Currency LoadDecimal(pugi::xml_node element, const char* attribute, bool require
 
 DATE LoadDateTime(pugi::xml_node element, const char* attribute, bool required) {
     if (!required && !HasAttribute(element, attribute)) return 0;
-    return DT1CToDateTime(LoadString(element, attribute));
+    const std::string text = LoadString(element, attribute);
+    if (text == "0001-01-01T00:00:00") return 0;
+    DateTime time;
+    int end = -1;
+    const int read =
+        std::sscanf(text.c_str(), "%4d-%2d-%2d%*1[T ]%2d:%2d:%2d%n", &time.year, &time.month,
+                    &time.day, &time.hour, &time.minute, &time.second, &end);
+    const auto date =
+        read == 6 && end == static_cast<int>(text.size()) ? toDate(time) : std::nullopt;
+    if (!date)
+        throw std::runtime_error(fmt::format("Wrong format of DateTime {}: {}", attribute, text));
+    return *date;
 }
 
 double LoadDouble(pugi::xml_node element, const char* attribute, bool required) {
-    if (!required && !*element.attribute(attribute).value()) return 0;
+    if (!required && !HasAttribute(element, attribute)) return 0;
     const std::string text = LoadString(element, attribute);
     constexpr double most = 9e14;  // that has a place in a sum
     double number = 0;
@@ -57,20 +68,6 @@ double LoadDouble(pugi::xml_node element, const char* attribute, bool required) 
 
 bool IsTrue(std::string_view text) {
     return !text.empty() && text != "0" && compareIgnoringCase(text, "false") != 0;
-}
-
-DATE DT1CToDateTime(std::string_view text) {
-    const std::string given(text);
-    if (text == "0001-01-01T00:00:00") return 0;
-    DateTime time;
-    int end = -1;
-    const int read =
-        std::sscanf(given.c_str(), "%4d-%2d-%2d%*1[T ]%2d:%2d:%2d%n", &time.year, &time.month,
-                    &time.day, &time.hour, &time.minute, &time.second, &end);
-    const auto date =
-        read == 6 && end == static_cast<int>(given.size()) ? toDate(time) : std::nullopt;
-    if (!date) throw std::runtime_error("Wrong format of DateTime " + given);
-    return *date;
 }
 
 }  // namespace talvex

@@ -19,16 +19,17 @@ bool LoadBool(pugi::xml_node element, const char* attribute, bool required);
 std::int32_t LoadInteger(pugi::xml_node element, const char* attribute, bool required);
 std::int32_t LoadIntegerDef(pugi::xml_node element, const char* attribute, std::int32_t byDefault);
 Currency LoadDecimal(pugi::xml_node element, const char* attribute, bool required);
+// 0 for 1C's empty date.
 DATE LoadDateTime(pugi::xml_node element, const char* attribute, bool required);
 
 // Refuses what is no number: a sale must not go out at no price. Empty is 0, unless required.
 double LoadDouble(pugi::xml_node element, const char* attribute, bool required);
 
+// An empty one counts as absent.
 inline bool HasAttribute(pugi::xml_node element, const char* attribute) {
-    return !element.attribute(attribute).empty();
+    return *element.attribute(attribute).value() != 0;
 }
 
 bool IsTrue(std::string_view text);          // all but "", "0" and "false"
-DATE DT1CToDateTime(std::string_view text);  // 0 for 1C's empty date
 
 }  // namespace talvex

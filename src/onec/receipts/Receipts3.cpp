@@ -126,7 +126,7 @@ Answer MakeReceipt(TDevice1C& device, const Call& call, const TPositions1C3& rec
     SetTimeZone(device, receipt.TimeZone);
 
     const bool isModelType2 = IsModelType2(device.GetModelID());
-    const bool usesTaxSums = TotalTaxSum(receipt) > Currency{};
+    const bool usesTaxSums = HasTaxSums(receipt);
     FieldChanges taxMode(device), printing(device);
     taxMode.Write(tillSettings, 1, isModelType2 ? 6 : 14, usesTaxSums ? 1 : 0);
     if (device.Params.UseRepeatDocument) taxMode.Keep();

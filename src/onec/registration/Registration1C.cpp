@@ -42,7 +42,8 @@ State ReadState(TDevice1C& device) {
     if (state.workMode & work::Automatic) state.automaticNumber = readAutomaticNumber(device);
 
     const int code = driver.run(&ITalvex49::FNGetFiscalizationResult);
-    if (code == notRegistered || code == refusal::OtherStorageState) return state;
+    if (code == notRegistered || code == refusal::OtherStorageState || code == refusal::NoDocument)
+        return state;
     device.Check(code);
     state.documentNumber = static_cast<std::uint32_t>(driver.get(&ITalvex49::Get_DocumentNumber));
     state.time = driver.get(&ITalvex49::Get_Date) + driver.get(&ITalvex49::Get_Time);

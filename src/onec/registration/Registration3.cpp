@@ -30,7 +30,7 @@ constexpr XmlField<Rec> always[] = {
     {"FFDVersionKKT", &Rec::FFDVersionKKT},
     {"FNSerialNumber", &Rec::FNSerialNumber},
     {"DocumentNumber", &Rec::DocumentNumber},
-    {"DateTime", timeField(&Rec::DateTime), Presence::MayBeEmpty},
+    {"DateTime", timeField(&Rec::DateTime)},
     {"CompanyName", &Rec::CompanyName},
     {"INN", &Rec::INN},
     {"SaleAddress", &Rec::SaleAddress},
@@ -68,7 +68,7 @@ constexpr XmlField<Rec> sinceNewerFormat[] = {
 constexpr XmlField<Rec> onlyFrom1C[] = {
     {"CashierName", &Rec::CashierName},
     {"CashierINN", &Rec::CashierINN},
-    {"RegistrationReasonCode", &Rec::RegistrationReasonCode, Presence::MayBeEmpty},
+    {"RegistrationReasonCode", &Rec::RegistrationReasonCode},
     {"RegistrationLabelCodes", &Rec::RegistrationLabelCodes},
 };
 
