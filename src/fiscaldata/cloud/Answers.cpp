@@ -47,7 +47,8 @@ json ParseAnswer(const std::string& body) {
     // as it is long.
     const auto isShallow = [](int depth, json::parse_event_t, const json&) {
         constexpr int deepest = 64;
-        if (depth > deepest) RaiseError(result::OtherFailure, "Json parse error: too deeply nested");
+        if (depth > deepest)
+            RaiseError(result::OtherFailure, "Json parse error: too deeply nested");
         return true;
     };
     json answer = json::parse(body, isShallow, false);

@@ -57,8 +57,8 @@ TEST_F(UpdateServer, IsToldTheDateOfTheFirmware) {
 }
 
 TEST_F(UpdateServer, WrongAnswersAreNoOffers) {
-    const std::string nested =
-        R"({"update_available": false, "a": )" + std::string(70'000, '[') + std::string(70'000, ']');
+    const std::string nested = R"({"update_available": false, "a": )" + std::string(70'000, '[') +
+                               std::string(70'000, ']');
     const std::pair<std::string, const char*> answers[] = {
         {"200 OK\n\n" + nested + "}", "Json parse error: too deeply nested"},
         {"404 Not Found\n\n{}", "Invalid server response code: 404 Not Found"},
