@@ -280,7 +280,6 @@ void TFiscalPrinter::exchangeNow(TCommandRec& record) {
     try {
         IPrinterDriver& driver = GetDriver();
         driver.OpenPort();
-        const HiddenDumps hidden(asksForSecrets(record.Command));
         driver.Send(record);
     } catch (...) {
         FConnected = false;

@@ -50,8 +50,8 @@ inline TLogFile& Logger() {
     return file;
 }
 
-// While one with a true value lives, the dumps of its thread show no bytes: the answer that is on
-// its way holds a secret, and every protocol writes down what comes in.
+// While one with a true value lives, the dumps of its thread show no bytes: an answer that may come
+// holds a secret, and every protocol writes down what comes in.
 class HiddenDumps {
   public:
     explicit HiddenDumps(bool hide) : before_(std::exchange(active, active || hide)) {}

@@ -19,6 +19,7 @@ struct TConnectionParams {
     std::int32_t MaxENQCount = 4;
     bool ENQSent = false;       // state: the last handshake succeeded
     std::int32_t NakCount = 0;  // state: refused frames, only ever growing
+    bool SecretIsDue = false;   // state: an answer that the log may not show may still come
     std::int32_t ProtocolType = 0;
     std::int32_t BaudRate = 0;  // index into the table of rates
     std::int32_t ComNumber = 0;

@@ -1,6 +1,8 @@
 #include "link/Drivers.h"
 
+#include "foundation/Log.h"
 #include "link/ComPort.h"
+#include "link/CommandMask.h"
 #include "link/DevicePorts.h"
 #include "link/PrinterProtocol.h"
 #include "link/PrinterProtocol2.h"
@@ -22,7 +24,7 @@ std::unique_ptr<IPrinterProtocol> createProtocol(std::shared_ptr<ISerialPort> po
 }
 
 LineDriver::LineDriver(std::shared_ptr<ISerialPort> port, TConnectionParams& params)
-    : port_(std::move(port)), protocol_(createProtocol(port_, params)) {}
+    : port_(std::move(port)), protocol_(createProtocol(port_, params)), params_(params) {}
 
 void LineDriver::ClosePort() {
     protocol_->Reset();
@@ -30,12 +32,22 @@ void LineDriver::ClosePort() {
 }
 
 void LineDriver::Send(TCommandRec& command) {
+    const bool asksForSecret = asksForSecrets(command.Command);
+    params_.SecretIsDue |= asksForSecret;
+    const HiddenDumps hidden(params_.SecretIsDue);
     try {
         protocol_->Send(command);
     } catch (...) {
         protocol_->Reset();
         throw;
     }
+    // The register may still repeat this answer, but none from before it.
+    if (!command.Answer.empty()) params_.SecretIsDue = asksForSecret;
+}
+
+void LineDriver::Sync() {
+    const HiddenDumps hidden(params_.SecretIsDue);
+    protocol_->Sync();
 }
 
 TLocalDriver::TLocalDriver(TConnectionParams& params)

@@ -14,7 +14,7 @@ namespace talvex {
 class LineDriver : public IPrinterDriver {
   public:
     void Send(TCommandRec& command) override;
-    void Sync() override { protocol_->Sync(); }
+    void Sync() override;
     void OpenPort() override { protocol_->Open(); }
     void ClosePort() override;
     bool GetPortOpened() override { return port_->GetOpened(); }
@@ -25,6 +25,7 @@ class LineDriver : public IPrinterDriver {
   private:
     std::shared_ptr<ISerialPort> port_;
     std::unique_ptr<IPrinterProtocol> protocol_;
+    TConnectionParams& params_;
 };
 
 class TLocalDriver final : public LineDriver {

@@ -1,5 +1,8 @@
 #include "link/PrinterProtocol.h"
 
+#include <algorithm>
+
+#include "foundation/BinUtils.h"
 #include "link/CommandMask.h"
 #include "link/Frames.h"
 
@@ -96,8 +99,14 @@ void TPrinterProtocol::askForAnswer(const TCommandRec* lost) {
         const Reply reply = readReply();
         if (reply == Reply::Ack) {
             logger_.Debug("_ Got ACK. ReadAnswerData ({}/4)", answerCount);
+            // An old one may be a secret that another program has asked for.
+            const HiddenDumps hidden(!lost);
             const bool read = readAnswerFrame(lost);
             if (read && lost) break;
+            if (read) {
+                answer_.resize(std::min<std::size_t>(answer_.size(), 2));  // its code and error
+                logger_.Debug("Old answer: {}", StrToHex(answer_));
+            }
             if (!read) logger_.Debug("No answer. Repeat answer reading");
             ++answerCount;
         } else if (reply == Reply::Nak) {

@@ -89,6 +89,7 @@ void TRemoteDriver::call(std::string_view method, std::vector<RemoteValue> argum
 }
 
 void TRemoteDriver::Send(TCommandRec& command) {
+    const HiddenDumps hidden(asksForSecrets(command.Command));
     const auto logged = withoutSecrets(command.Command, 0, command.Command.size());
     logger_.WriteTxData(logged.shown, logged.hidden);
     logger_.Debug("-> ({})", toHex(logged.shown, logged.hidden));

@@ -39,6 +39,9 @@ bool AppendFile::mayOpen(const Path& file) {
 }
 
 bool AppendFile::append(ByteView data) {
+    struct stat status;
+    const bool isDeleted = fstat(descriptor_.get(), &status) == 0 && status.st_nlink == 0;
+    if (isDeleted && !open(file_)) return false;
     ssize_t written;
     do written = ::write(descriptor_.get(), data.data(), data.size());
     while (written < 0 && errno == EINTR);

@@ -20,7 +20,7 @@ class AppendFile {
     static bool mayOpen(const Path& file);  // without creating it
     bool isOpen() const { return static_cast<bool>(descriptor_); }
 
-    bool append(ByteView data);
+    bool append(ByteView data);  // to a new file when somebody has deleted it
     std::uint64_t size() const;
 
     // Whoever wants to rename the file asks first. True when no other program does so right now and

@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <chrono>
 #include <mutex>
 #include <nlohmann/json.hpp>
 #include <stdexcept>
@@ -147,7 +148,11 @@ void changeSettings(SettingsRoot root, const std::function<void(SettingsKey&)>& 
     }
     const Path file = fileOf(root);
     NamedLock lock = NamedLock::besideFile(file);
-    const std::lock_guard guard(lock);
+    constexpr std::chrono::seconds longestWait(10);  // whoever changes settings takes moments
+    if (!lock.lockFor(longestWait))
+        throw std::runtime_error(
+            fmt::format("{}: another program keeps the file locked", file.string()));
+    const std::lock_guard guard(lock, std::adopt_lock);
 
     SettingsKey tree;
     try {

@@ -118,6 +118,18 @@ TEST_F(RollOver, LeavesWhatAnotherProgramBegan) {
     EXPECT_EQ(marks(), "za---");
 }
 
+TEST(Log, ComesBackAfterSomebodyDeletedIt) {
+    const TestFolder folder;
+    const Path file = folder.path() / "logs" / "x.log";
+    Logger().SetFileName(file);
+    Logger().SetEnabled(true);
+    Logger().Write(LogLevel::Info, "before");
+    std::filesystem::remove_all(file.parent_path());
+    Logger().Write(LogLevel::Info, "after");
+    Logger().SetEnabled(false);
+    EXPECT_THAT(std::string(charactersOf(readFile(file))), testing::EndsWith(" after\r\n"));
+}
+
 TEST(Log, NeedsItsFoldersParent) {
     const TestFolder folder;
     Logger().SetFileName(folder.path() / "none" / "logs" / "x.log");

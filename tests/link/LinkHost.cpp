@@ -54,6 +54,13 @@ std::string LinkHost::failure(const std::string& command) try {
     return error.what();
 }
 
+void LinkHost::startAnew() {
+    driver_.reset();
+    const TConnectionParams usual;
+    params.ENQSent = usual.ENQSent;
+    params.SecretIsDue = usual.SecretIsDue;
+}
+
 std::string LinkHost::said(const std::string& command) {
     device.clearTranscript();
     const std::string given = answer(command);

@@ -20,6 +20,7 @@ struct LinkHost {
     }
     std::string failure(const std::string& command = "13 1E 00 00 00");  // "-1 Нет связи"
     std::string said(const std::string& command);  // the transcript of an exchange that succeeds
+    void startAnew();  // as a program that knows nothing of the exchanges before
 
     emulator::Register device;
     talvex::TConnectionParams params;

@@ -2,24 +2,27 @@
 
 #include <gmock/gmock.h>
 
+#include <chrono>
 #include <fstream>
 #include <sstream>
+#include <thread>
 
 #include "TestFolder.h"
 #include "foundation/Log.h"
 #include "link/LinkHost.h"
+#include "platform/FunctionRef.h"
 
 using emulator::Protocol;
 
 namespace {
 
-// Sends the command in each protocol and gives what the log says about it.
-std::string logOf(Protocol protocol, const std::string& command) {
+// What the log says about the work.
+std::string logOf(talvex::FunctionRef<void()> work) {
     const TestFolder folder;
     const auto file = folder.path() / "log";
     talvex::Logger().SetFileName(file);
     talvex::Logger().SetEnabled(true);
-    LinkHost(protocol).exchange(command);
+    work();
     talvex::Logger().SetEnabled(false);
     std::ostringstream text;
     text << std::ifstream(file).rdbuf();
@@ -48,12 +51,40 @@ TEST(Secrets, StayOutOfTheLog) {
         {Protocol::Third, "FE E9 A1 A3 A4", "Result: 82 00 02 05 00 FE E9\r\n"},
     };
     for (const auto& [protocol, command, shown] : cases) {
-        const std::string log = logOf(protocol, command);
+        const std::string log = logOf([&] { LinkHost(protocol).exchange(command); });
         EXPECT_THAT(log, testing::HasSubstr(shown));
         EXPECT_THAT(
             log, testing::Not(testing::AnyOf(testing::HasSubstr(" A1"), testing::HasSubstr(" A3"),
                                              testing::HasSubstr(" A4"))));
     }
+}
+
+// The register hands an answer over until somebody has taken it, over a port opened anew as well.
+TEST(Secrets, StayOutOfTheLogWhenTheAnswerComesLate) {
+    const std::string readPassword = "1F 1E 00 00 00 02 01 01", beep = "13 1E 00 00 00";
+    for (const Protocol protocol : {Protocol::Standard, Protocol::Second, Protocol::Third})
+        for (const bool isStartedAnew : {false, true}) {
+            SCOPED_TRACE(testing::Message() << static_cast<int>(protocol) << isStartedAnew);
+            const std::string log = logOf([&] {
+                LinkHost till(protocol, 7);
+                till.params.MaxAnsCount = 1;
+                till.commandTimeout = 100;
+                till.device.answer("1F", "1F 00 A1 A3 A4");
+                till.device.misbehave("1F", emulator::Fault::Late, 150);
+                till.failure(readPassword);
+                if (isStartedAnew) {
+                    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+                    till.startAnew();
+                }
+                till.commandTimeout = 1000;
+                EXPECT_EQ(till.answer(beep), "13 00 1E");
+                EXPECT_EQ(till.answer(beep), "13 00 1E");
+            });
+            EXPECT_THAT(log, testing::Not(testing::AnyOf(testing::HasSubstr(" A1"),
+                                                         testing::HasSubstr(" A3"),
+                                                         testing::HasSubstr(" A4"))));
+            EXPECT_THAT(log, testing::HasSubstr(" 13 00")) << "hidden for ever";
+        }
 }
 
 }  // namespace

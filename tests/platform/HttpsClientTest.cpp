@@ -88,7 +88,7 @@ TEST_F(Https, EndsEveryWait) {
     client.connectLimit = 200ms;
     client.answerLimit = 0ms;
     connectedBeforeFailure();
-    EXPECT_THAT(reason, testing::HasSubstr("timed out"));
+    EXPECT_THAT(reason, testing::ContainsRegex("time(d out|out)"));
     silent = false;
 }
 

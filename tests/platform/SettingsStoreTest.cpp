@@ -113,6 +113,17 @@ TEST(SettingsStore, AChangeWithinAChangeIsNotLost) {
     EXPECT_EQ(readSettings(SettingsRoot::User).values.size(), 2u);
 }
 
+TEST(SettingsStore, SaysWhenAnotherProgramNeverLetsItSave) {
+    const TestFolder folder;
+    const Path file = userDataFolder() / "settings.json";
+    NamedLock lock = NamedLock::besideFile(file);
+    const std::lock_guard guard(lock);
+    std::jthread([&] {
+        EXPECT_THAT([] { changeSettings(SettingsRoot::User, [](SettingsKey&) {}); },
+                    testing::ThrowsMessage<std::runtime_error>(testing::HasSubstr(file.string())));
+    }).join();
+}
+
 TEST(SettingsStore, KeepsADamagedFileBeside) {
     const TestFolder folder;
     const Path file = userDataFolder() / "settings.json";

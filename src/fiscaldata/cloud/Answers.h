@@ -30,7 +30,7 @@ struct TODDocStatus {
     std::string fp;
 };
 
-nlohmann::json ParseAnswer(const std::string& body);  // an object
+nlohmann::json ParseAnswer(const std::string& body);  // an object, not deeply nested
 
 // The members that the first client needs, or the second, which needs more.
 enum class TODGeneration { First, Second };

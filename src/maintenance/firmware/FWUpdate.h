@@ -21,6 +21,7 @@ namespace talvex {
 struct TUpdatePauses {
     std::chrono::milliseconds AfterXModem{30'000};
     std::chrono::milliseconds AfterXModemReboot{10'000};
+    std::chrono::milliseconds OtherUpdate{900'000};  // three attempts that all take long
     std::chrono::milliseconds SilentDFUUtil{120'000};
     std::chrono::milliseconds SpeedChange{10'000};
     std::chrono::milliseconds SearchedByte{3'000};  // from a register that may have another speed

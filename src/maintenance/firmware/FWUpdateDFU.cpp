@@ -15,7 +15,13 @@ void TFWUpdateDFU::prepare() { FindDFUDevices(); }
 void TFWUpdateDFU::write(const TFirmwareFile& file) {
     // Two registers that wait for firmware at the same time could not be told apart.
     MachineLock bus("FirmwareUpdate");
-    while (!bus.tryLock()) Delay(Time(100));
+    const auto deadline = std::chrono::steady_clock::now() + order_.Pauses.OtherUpdate;
+    while (!bus.tryLock()) {
+        // Any account can take the lock, and the till answers nobody meanwhile.
+        if (std::chrono::steady_clock::now() > deadline)
+            throw std::runtime_error("Другая программа не заканчивает обновление прошивки");
+        Delay(Time(100));
+    }
     const std::set<std::string> others = FindDFUDevices();
     file.CheckOriginal();
 

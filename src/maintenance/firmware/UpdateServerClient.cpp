@@ -53,7 +53,8 @@ TUpdateServerRec TUpdateServerClient::USCheckForUpdate(const std::string& url, D
         http_.post(url, {"Content-Type: application/json; charset=utf-8"}, question, stop);
     requireSuccess(answer);
     const TUpdateServerRec update = ParseJson(answer.body);
-    logger.Debug("Server Response: \r\n{}", WithoutPasswords(ParseAnswer(answer.body).dump()));
+    if (Logger().Enabled())
+        logger.Debug("Server Response: \r\n{}", WithoutPasswords(ParseAnswer(answer.body).dump()));
     if (answer.isSecure)
         for (const std::string& place : {update.DownloadUrl, update.DownloadUrlOld})
             requireSecure(place);

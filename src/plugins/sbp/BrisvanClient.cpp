@@ -102,10 +102,11 @@ TBrisvanClient::Answer TBrisvanClient::post(std::string_view name, const Request
     const std::string url = fmt::format("{}{}api/v1/{}", BaseUrl, BaseUrl.ends_with('/') ? "" : "/",
                                         path.empty() ? name : path);
     logger.Debug("POST: {}", url);
-    logger.Debug("POST: {}", loggedText(request));
+    if (Logger().Enabled()) logger.Debug("POST: {}", loggedText(request));
     const HttpAnswer answer = http_.post(
         url, {"Content-Type: application/json", "User-Agent: KELMOR CLIENT/1.0"}, textOf(request));
-    const std::string shown = withoutSecrets(answer.body);
+    const bool isShown = Logger().Enabled() || answer.status != 200;
+    const std::string shown = isShown ? withoutSecrets(answer.body) : "";
     logger.Debug("Resp status code: {}", answer.status);
     logger.Debug("Resp status text: {}", answer.statusText());
     logger.Debug("Resp JSON: {}", shown);

@@ -218,6 +218,10 @@ TEST_F(Cloud, ChecksMarkingCodes) {
     service.receipt = R"({"id":"x","checkResult":{"fsCheckStatus":"?"}})";
     EXPECT_EQ(failureOf([&] { second.SendKMCheck({}); }).first,
               "Json parse error: wrong value of fsCheckStatus");
+    service.receipt = R"({"id":"x","checkResult":{"a":)" + std::string(70'000, '[') +
+                      std::string(70'000, ']') + "}}";
+    EXPECT_EQ(failureOf([&] { second.SendKMCheck({}); }).first,
+              "Json parse error: too deeply nested");
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 
 #include "foundation/Folders.h"
 #include "maintenance/firmware/UpdateFixture.h"
+#include "platform/MachineLock.h"
 #include "platform/Programs.h"
 
 using namespace talvex;
@@ -81,6 +82,15 @@ TEST_F(FirmwareUpdateThreads, WritesIntoNoDeviceButTheRegister) {
     memory.unplugUsb();
     EXPECT_THAT(update(), StartsWith("2 Ошибка обновления: DFU util error: 74 "));
     EXPECT_TRUE(memory.written("1-3").empty());
+}
+
+TEST_F(FirmwareUpdateThreads, GivesUpWhenAnotherProgramNeverEndsItsOwn) {
+    MachineLock other("FirmwareUpdate");
+    ASSERT_TRUE(other.tryLock());
+    updater->Pauses.OtherUpdate = 200ms;
+    EXPECT_EQ(update(), "2 Ошибка обновления: Другая программа не заканчивает обновление прошивки");
+    EXPECT_EQ(ordersToSwitch(), 0);
+    EXPECT_EQ(printer.Beep(), 0) << printer.ResultCodeDescription;
 }
 
 TEST_F(FirmwareUpdateThreads, RefusesFilesThatCannotBeWhole) {

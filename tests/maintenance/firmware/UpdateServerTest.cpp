@@ -57,7 +57,10 @@ TEST_F(UpdateServer, IsToldTheDateOfTheFirmware) {
 }
 
 TEST_F(UpdateServer, WrongAnswersAreNoOffers) {
-    constexpr std::pair<const char*, const char*> answers[] = {
+    const std::string nested = R"({"update_available": false, "a": )" + std::string(70'000, '[') +
+                               std::string(70'000, ']');
+    const std::pair<std::string, const char*> answers[] = {
+        {"200 OK\n\n" + nested + "}", "Json parse error: too deeply nested"},
         {"404 Not Found\n\n{}", "Invalid server response code: 404 Not Found"},
         {"200 OK\n\n<html>", "Json parse error: no object"},
         {"200 OK\n\n{}", "Json parse error: no field update_available"},
