@@ -114,6 +114,8 @@ TEST_F(Registration3, IsNotMadeUpWhereThereIsNone) {
           "IsEncrypted=\"true\"", "IsOnlineOnly=\"true\"", "IsOffline=\"false\"",
           "IsMarking=\"true\"", "IsVendingMachine=\"true\"", "IsLottery=\"false\""})
         EXPECT_THAT(document, HasSubstr(attribute));
+    device.answer("FF 09", "FF 09 08");
+    EXPECT_EQ(data(), document) << "a new storage";
 
     device.takeCommands();
     object.Params.ODEnabled = true;
