@@ -7,7 +7,6 @@
 #include "foundation/BinUtils.h"
 #include "foundation/CodePage.h"
 #include "foundation/Format.h"
-#include "foundation/Texts.h"
 
 namespace talvex {
 
@@ -92,7 +91,7 @@ void SaveFNReportText(const TFNDocuments& documents, const TSaveParams& params) 
         ++count;
         append(list, encode(TagsToText(tags, options) + rule, AnsiPage));
     });
-    const std::string head = Format(GetRes("Количество документов: %d"), count) + "\r\n";
+    const std::string head = Format("Количество документов: %d", count) + "\r\n";
     Bytes file = encode(rule + head + rule, AnsiPage);
     append(file, list);
     replaceFile(params.FileName, file);

@@ -4,8 +4,6 @@
 #include <span>
 #include <string_view>
 
-#include "foundation/Texts.h"
-
 namespace talvex {
 
 namespace {
@@ -42,8 +40,8 @@ constexpr std::string_view taxSystems[] = {"ОБЩ.", "УД", "УДМР", "ЕН�
 
 std::string nameOf(std::int64_t number, std::span<const Name> names, std::string_view unknown) {
     const auto found = std::ranges::find(names, number, &Name::number);
-    if (found == names.end()) return GetRes(unknown) + std::to_string(number);
-    return GetRes(found->text);
+    if (found == names.end()) return std::string(unknown) + std::to_string(number);
+    return std::string(found->text);
 }
 
 void append(std::string& list, std::string_view separator, std::string_view item) {
@@ -62,10 +60,10 @@ std::string CalcTypeToStr(std::int64_t type) {
 }
 
 std::string TaxSystemToStr(std::int64_t systems) {
-    if (systems == 0) return GetRes("Нет");
+    if (systems == 0) return "Нет";
     std::string list;
     for (std::size_t bit = 0; bit < std::size(taxSystems); ++bit)
-        if (systems >> bit & 1) append(list, "+", GetRes(taxSystems[bit]));
+        if (systems >> bit & 1) append(list, "+", taxSystems[bit]);
     return list;
 }
 

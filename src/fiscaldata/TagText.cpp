@@ -71,15 +71,16 @@ std::string trimmedText(ByteView value) {
 
 std::string withTaxValue(const TTagInfo& info, std::string_view name, const std::string& taxValue) {
     const bool namesRate = info.TagID == 1102 || info.TagID == 1139 || info.TagID == 1151;
-    return namesRate ? fmt::format("{}{}%", GetRes(name), taxValue) : GetRes(name);
+    return namesRate ? fmt::format("{}{}%", name, taxValue) : std::string(name);
 }
 
+// In Russian whatever language people have chosen: documents are printed so.
 std::string lineOf(const TTLVTag& tag, const TTagTextOptions& options) {
-    if (tag.TagType == ttStringNotFixed) return GetRes("НЕИЗВЕСТНЫЙ ТЕГ");
+    if (tag.TagType == ttStringNotFixed) return "НЕИЗВЕСТНЫЙ ТЕГ";
     const TTagInfo* info = FindTagInfo(tag.TagID);
     return fmt::format("{}:{}",
                        info ? withTaxValue(*info, info->ShortDescription, options.TaxValue) : "",
-                       tag.Truncated ? GetRes("Ошибка! Некорректная длина") : GetText(tag));
+                       tag.Truncated ? "Ошибка! Некорректная длина" : GetText(tag));
 }
 
 void appendLines(const TTLVTags& tags, const TTagTextOptions& options, std::size_t indent,
@@ -131,7 +132,7 @@ std::string GetText(const TTLVTag& tag) {
 }
 
 std::string TagDescription(const TTagInfo& info, const std::string& taxValue) {
-    return withTaxValue(info, info.Description, taxValue);
+    return withTaxValue(info, GetRes(info.Description), taxValue);
 }
 
 }  // namespace talvex

@@ -1,6 +1,5 @@
-#include <fmt/format.h>
-
 #include "foundation/CodedText.h"
+#include "foundation/Format.h"
 #include "foundation/Texts.h"
 #include "foundation/Vocabulary.h"
 
@@ -109,21 +108,28 @@ constexpr CodedText operNamesFN[] = {
 };
 static_assert(ascending(cashNames) && ascending(operNames) && ascending(operNamesFN));
 
+std::string translated(std::string_view part) { return GetRes(part); }
+int translated(int number) { return number; }
+
+// Pattern and parts are translated one by one: there are hundreds of such names.
+std::string inWords(std::string_view pattern, const auto&... parts) {
+    return Format(GetRes(pattern), translated(parts)...);
+}
+
 // One of the 120 totals that both a receipt and a shift have.
 std::string periodTotal(int number, std::string_view period) {
     const std::string_view operation = operations[number % 4];
     if (number < 64)
-        return fmt::format("Накопление {} в {} отдел {}", operation, number / 4 + 1, period);
-    if (number < 68) return fmt::format("Накопление скидок с {} {}", operation, period);
-    if (number < 72)
-        return fmt::format("Накопление надбавок на {} {}", surcharged[number % 4], period);
-    if (number < 76) return fmt::format("Накопление оплат {} наличными {}", operation, period);
+        return inWords("Накопление %s в %s отдел %s", operation, number / 4 + 1, period);
+    if (number < 68) return inWords("Накопление скидок с %s %s", operation, period);
+    if (number < 72) return inWords("Накопление надбавок на %s %s", surcharged[number % 4], period);
+    if (number < 76) return inWords("Накопление оплат %s наличными %s", operation, period);
     if (number < 88)
-        return fmt::format("Накопление оплат {} видом оплаты {} {}", operation,
-                           (number - 76) / 4 + 2, period);
+        return inWords("Накопление оплат %s видом оплаты %s %s", operation, (number - 76) / 4 + 2,
+                       period);
     const bool turnover = number < 104;
-    return fmt::format("{} по налогу {} с {} {}", turnover ? "Оборот" : "Накопления",
-                       taxes[(number - (turnover ? 88 : 104)) / 4], operation, period);
+    return inWords("%s по налогу %s с %s %s", turnover ? "Оборот" : "Накопления",
+                   taxes[(number - (turnover ? 88 : 104)) / 4], operation, period);
 }
 
 // One of the 63 totals that the fiscal storage keeps, of its whole life or of a shift.
@@ -145,23 +151,23 @@ std::string storageTotal(int number, bool ofShift) {
     };
     constexpr int perKind = 1 + std::size(sums), corrections = 2 + 4 * perKind;
     const std::string_view prefix = ofShift ? "Итоги смены ФН: " : "Итоги ФН: ";
-    if (number == 0) return fmt::format("{}{}", prefix, ofShift ? "номер смены" : "кол-во смен");
-    if (number == 1) return fmt::format("{}Кол-во операций", prefix);
+    if (number == 0) return inWords("%s%s", prefix, ofShift ? "номер смены" : "кол-во смен");
+    if (number == 1) return inWords("%sКол-во операций", prefix);
     if (number < corrections) {
         const std::string_view kind = kinds[(number - 2) / perKind];
         const int sum = (number - 2) % perKind;
-        if (sum > 0) return fmt::format("{}{} ({})", prefix, sums[sum - 1], kind);
+        if (sum > 0) return inWords("%s%s (%s)", prefix, sums[sum - 1], kind);
         // One name is unlike the others, and translations know it so.
         if (ofShift && kind == kinds[3])
             return "Итоги смены ФН: Кол-во операций признака расчета возврат расхода";
-        return fmt::format("{}Кол-во операций с признаком расчета «{}»", prefix, kind);
+        return inWords("%sКол-во операций с признаком расчета «%s»", prefix, kind);
     }
     if (number == corrections)
-        return fmt::format("{}Кол-во чеков коррекций со всеми признаками расчётов", prefix);
+        return inWords("%sКол-во чеков коррекций со всеми признаками расчётов", prefix);
     const int rest = number - corrections - 1;
-    return fmt::format("{}{} с признаком расчета «{}»", prefix,
-                       rest % 2 ? "Итоговая сумма по чекам коррекции" : "Кол-во чеков коррекций",
-                       kinds[rest / 2]);
+    return inWords("%s%s с признаком расчета «%s»", prefix,
+                   rest % 2 ? "Итоговая сумма по чекам коррекции" : "Кол-во чеков коррекций",
+                   kinds[rest / 2]);
 }
 
 // Receipts that the operator has not received yet.
@@ -170,8 +176,8 @@ std::string untransferredTotal(int number) {
     if (number == 0)
         return "Непереданные чеки ФН: Кол-во непереданных чеков и чеков коррекции со всеми "
                "признаками расчётов";
-    return fmt::format(
-        "Непереданные чеки ФН: {} с признаком расчета «{}»",
+    return inWords(
+        "Непереданные чеки ФН: %s с признаком расчета «%s»",
         number % 2 ? "Кол-во чеков и чеков коррекции" : "Итоговая сумма по чекам и чекам коррекции",
         kinds[(number - 1) / 2]);
 }
@@ -179,9 +185,9 @@ std::string untransferredTotal(int number) {
 // Turnovers and taxes at rates that came later: receipt before shift, turnover before tax.
 std::string taxTotal(int number, std::span<const std::string_view> rates) {
     const int perKind = 4 * static_cast<int>(rates.size());
-    return fmt::format("{} по налогу {} с {} {}", number / perKind % 2 ? "Накопления" : "Оборот",
-                       rates[number / 4 % rates.size()], settlements[number % 4],
-                       number / perKind < 2 ? inReceipt : inShift);
+    return inWords("%s по налогу %s с %s %s", number / perKind % 2 ? "Накопления" : "Оборот",
+                   rates[number / 4 % rates.size()], settlements[number % 4],
+                   number / perKind < 2 ? inReceipt : inShift);
 }
 
 std::string laterCashRegister(int number) {
@@ -190,21 +196,21 @@ std::string laterCashRegister(int number) {
     const std::string_view operation = operations[number % 4];
     if (number < 4192) {
         const int payment = number - 4096;
-        return fmt::format("Накопление оплат {} видом оплаты {} {}", operation,
-                           payment % 48 / 4 + 5, payment < 48 ? inReceipt : inShift);
+        return inWords("Накопление оплат %s видом оплаты %s %s", operation, payment % 48 / 4 + 5,
+                       payment < 48 ? inReceipt : inShift);
     }
     if (number < 4224)
-        return fmt::format("{} по налогу {} с {} {}", number / 8 % 2 ? "Накопления" : "Оборот",
-                           number / 4 % 2 ? "10/110" : "20/120", operation,
-                           number < 4208 ? inReceipt : inShift);
-    if (number < 4228) return fmt::format("Сумма чеков коррекции {}", settlements[number - 4224]);
+        return inWords("%s по налогу %s с %s %s", number / 8 % 2 ? "Накопления" : "Оборот",
+                       number / 4 % 2 ? "10/110" : "20/120", operation,
+                       number < 4208 ? inReceipt : inShift);
+    if (number < 4228) return inWords("Сумма чеков коррекции %s", settlements[number - 4224]);
     if (number < 4291) return storageTotal(number - 4228, false);
     if (number < 4354) return storageTotal(number - 4291, true);
     if (number < 4363) return untransferredTotal(number - 4354);
     if (number < 4427) {
         const int correction = number - 4363;
-        return fmt::format("Накопление по чекам коррекции {} в смене по типу оплаты {}",
-                           settlements[correction / 16], correction % 16 + 1);
+        return inWords("Накопление по чекам коррекции %s в смене по типу оплаты %s",
+                       settlements[correction / 16], correction % 16 + 1);
     }
     return number < 4491 ? taxTotal(number - 4427, rates) : taxTotal(number - 4491, newestRates);
 }
@@ -225,20 +231,19 @@ std::string operRegister(int number, bool capFN) {
             return std::string(name);
     if (number < 0 || number >= 152) return std::string(findText(operNames, number));
     const std::string_view operation = operations[number % 4];
-    if (number < 64)
-        return fmt::format("Количество {} в {} отдел в чеке", operation, number / 4 + 1);
-    if (number < 68) return fmt::format("Количество скидок с {} в чеке", operation);
-    if (number < 72) return fmt::format("Количество надбавок на {} в чеке", surcharged[number % 4]);
+    if (number < 64) return inWords("Количество %s в %s отдел в чеке", operation, number / 4 + 1);
+    if (number < 68) return inWords("Количество скидок с %s в чеке", operation);
+    if (number < 72) return inWords("Количество надбавок на %s в чеке", surcharged[number % 4]);
     if (number < 136)
-        return fmt::format("Количество {} в {} отдел в смене", operation, (number - 72) / 4 + 1);
-    if (number < 140) return fmt::format("Количество скидок с {} в смене", operation);
+        return inWords("Количество %s в %s отдел в смене", operation, (number - 72) / 4 + 1);
+    if (number < 140) return inWords("Количество скидок с %s в смене", operation);
     if (number < 144) {
         constexpr std::string_view kinds[] = {"продажи", "покупки", "возвраты продаж",
                                               "возвраты покупок"};
-        return fmt::format("Количество надбавок на {} в смене", kinds[number % 4]);
+        return inWords("Количество надбавок на %s в смене", kinds[number % 4]);
     }
-    return number < 148 ? fmt::format("Количество чеков {} в смене", operation)
-                        : fmt::format("Номер чека {}", operation);
+    return number < 148 ? inWords("Количество чеков %s в смене", operation)
+                        : inWords("Номер чека %s", operation);
 }
 
 std::string shown(const std::string& name) {

@@ -6,6 +6,7 @@
 
 #include "foundation/Format.h"
 #include "foundation/Log.h"
+#include "foundation/Texts.h"
 
 namespace talvex {
 
@@ -41,8 +42,8 @@ void TAsyncSerialPort::openLine() {
             stream_ = ByteStream(openSerial(serialDevice(portName_)));
         } catch (const std::system_error& error) {
             if (attempt == attempts)
-                throw std::runtime_error(
-                    Format("Ошибка открытия порта %s. %s", portName_, error.code().message()));
+                throw std::runtime_error(Format(GetRes("Ошибка открытия порта %s. %s"), portName_,
+                                                error.code().message()));
             std::this_thread::sleep_for(100ms);
         }
     try {

@@ -1,9 +1,9 @@
 #include "link/PPPDriver.h"
 
-#include <fmt/format.h>
-
 #include <stdexcept>
 
+#include "foundation/Format.h"
+#include "foundation/Texts.h"
 #include "link/PPPServiceSettings.h"
 #include "link/ServiceManager.h"
 
@@ -37,14 +37,15 @@ void TPPPDriver::OpenPort() {
 
 int TPPPDriver::GetTCPPort() const {
     if (!ServiceInstalled(PPPServiceName))
-        throw std::runtime_error("Служба Ombrith не установлена");
-    if (!ServiceRunning(PPPServiceName)) throw std::runtime_error("Служба Ombrith не запущена");
+        throw std::runtime_error(GetRes("Служба Ombrith не установлена"));
+    if (!ServiceRunning(PPPServiceName))
+        throw std::runtime_error(GetRes("Служба Ombrith не запущена"));
     TPPPServiceSettings settings;
     settings.ReadFromFile(TPPPServiceSettings::GetPPPServiceConfigFileName());
     const int port = settings.GetTCPPortByComNumber(params_.ComNumber);
     if (port < 1)
         throw std::runtime_error(
-            fmt::format("Порт COM{} отсутствует в конфигурации Ombrith", params_.ComNumber));
+            Format(GetRes("Порт COM%d отсутствует в конфигурации Ombrith"), params_.ComNumber));
     return port;
 }
 

@@ -2,6 +2,7 @@
 
 #include <stdexcept>
 
+#include "foundation/Texts.h"
 #include "link/CommandMask.h"
 #include "link/Frames.h"
 
@@ -44,7 +45,7 @@ void TPrinterProtocol3::Send(TCommandRec& command) {
 void TPrinterProtocol3::exchange(TCommandRec& command) {
     port_->Purge();
     setTimeout(params_.Timeout);
-    if (!CheckVer()) throw std::runtime_error("Многоканальный протокол не поддерживается.");
+    if (!CheckVer()) throw std::runtime_error(GetRes("Многоканальный протокол не поддерживается."));
     frameNumber_ = frameNumber_ == 255 ? 1 : frameNumber_ + 1;
     sent_ = Encode(command.Command);
     received_.clear();

@@ -58,9 +58,10 @@ Bytes fromHex(const std::string& text) {
 }  // namespace
 
 std::unique_ptr<IRemoteServer> connectRemoteServer(const std::string&, int) {
-    RaiseError(result::RemoteFailure,
-               GetRes(text::RemoteFailure) +
-                   ": удалённый сервер драйвера не поддерживается в данной версии драйвера");
+    RaiseError(
+        result::RemoteFailure,
+        GetRes(text::RemoteFailure) +
+            GetRes(": удалённый сервер драйвера не поддерживается в данной версии драйвера"));
 }
 
 void TRemoteDriver::Connect() {

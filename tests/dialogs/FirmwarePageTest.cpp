@@ -78,6 +78,23 @@ TEST_F(FirmwarePage, AsksAServer) {
     closed();
 }
 
+TEST_F(FirmwarePage, ShowsAnUpdateThatIsRunningAlready) {
+    emulator::Firmware memory(device);
+    const Path file = folder.path() / "upd_app.bin";
+    replaceFile(file, Bytes(3000, 0x5A));
+    set("FWUpdDelayBeforeWrite", 1000);
+    set("FWUpdDelayBeforeSearch", 50);
+    set("FWUpdDelayAfterReboot", 50);
+    run({Set("FileName", file.string()), Set("UpdateFirmwareMethod", 0), Call("UpdateFirmware")});
+    openPage(page);
+    EXPECT_FALSE(person.isOn(check));
+    person.waitsFor([&] { return person.reads(progress).starts_with("Статус обновления: 1, "); });
+    person.waitsFor([&] { return person.isOn(check); });
+    EXPECT_EQ(person.reads(progress), "Статус обновления: 0, Обновление прошло успешно");
+    person.clicks("Отмена");
+    closed();
+}
+
 TEST_F(FirmwarePage, UpdatesTheRegisterFromAFolder) {
     emulator::Firmware memory(device);
     const Bytes firmware(3000, 0x5A);

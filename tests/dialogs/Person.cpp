@@ -14,6 +14,7 @@
 #include <QSpinBox>
 #include <QTableWidget>
 #include <QTest>
+#include <QWheelEvent>
 #include <chrono>
 #include <future>
 #include <thread>
@@ -234,6 +235,18 @@ void Person::chooses(std::string_view list, std::string_view item) {
         const QPoint place = rows->visualItemRect(found.front()).center();
         QTest::mouseClick(widget.window()->windowHandle(), Qt::LeftButton, {},
                           rows->viewport()->mapTo(widget.window(), place));
+    });
+}
+
+void Person::turnsTheWheel(std::string_view control) {
+    there([text = std::string(control)] {
+        QWidget& widget = find(text);
+        check(widget, text);
+        const QPoint place = widget.mapTo(widget.window(), widget.rect().center());
+        constexpr QPoint notch(0, -120);
+        QWheelEvent event(place, widget.window()->mapToGlobal(place), {}, notch, Qt::NoButton, {},
+                          Qt::NoScrollPhase, false);
+        QCoreApplication::sendEvent(widget.window()->windowHandle(), &event);
     });
 }
 

@@ -25,6 +25,7 @@ class Person {
     void enters(std::string_view field, std::string_view text);  // over what is there
     void pastes(std::string_view field, std::string_view text);  // over what is there
     void chooses(std::string_view list, std::string_view item);
+    void turnsTheWheel(std::string_view control);  // one notch towards the next value
 
     std::string reads(std::string_view control);  // the text, chosen item or "on" and "off"
     std::vector<std::string> readsList(std::string_view list);  // cells of a row with " | "

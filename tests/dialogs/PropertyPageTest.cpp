@@ -61,6 +61,8 @@ TEST_F(PropertyPage, SaysWhatIsWrongWithTheConnection) {
     person.clicks("Проверка связи");
     EXPECT_THAT(person.reads("Код ошибки:"), testing::StartsWith("-"));
     EXPECT_TRUE(person.isOn("Проверка связи"));
+    person.enters("Порт TCP:", "65536");
+    EXPECT_EQ(person.reads("Порт TCP:"), "6553") << "there is no such port";
 }
 
 TEST_F(PropertyPage, RefusesAPasswordThatIsNone) {
@@ -91,18 +93,77 @@ TEST_F(PropertyPage, ChangesBetweenDevices) {
     open();
     const auto devices = person.readsList("Логические устройства");
     ASSERT_EQ(devices.size(), 2);
-    person.enters("Таймаут:", "");
+    const std::string password = "Пароль сист. администратора:";
+    person.enters(password, "");
     person.chooses("Логические устройства", devices[1]);
     EXPECT_EQ(person.readsMessage(), "'' is not a valid integer value");
     EXPECT_EQ(person.reads("Логические устройства"), devices[0]);
 
-    person.enters("Таймаут:", "1500");
+    person.enters(password, "30");
     person.chooses("Логические устройства", devices[1]);
     EXPECT_EQ(person.reads("Порт TCP:"), "7000");
     person.clicks("Отмена");
     EXPECT_EQ(closed(), 0);
     EXPECT_EQ(property<int>("ConnectionType"), 6);
     EXPECT_THAT(storedDevice(0), ElementsAre(0, 1, testing::_));
+}
+
+TEST_F(PropertyPage, LeavesFieldsAloneThatAreOnlyScrolledPast) {
+    keepTwoDevices();
+    open();
+    const std::string devices = "Логические устройства", speed = "Скорость:";
+    const std::string device = person.reads(devices), before = person.reads(speed);
+    person.clicks("Пароль:");
+    person.turnsTheWheel(speed);
+    EXPECT_EQ(person.reads(speed), before);
+    EXPECT_EQ(person.hasFocus(), "Пароль:");
+    person.chooses(speed, before);
+    person.turnsTheWheel(speed);
+    EXPECT_NE(person.reads(speed), before);
+
+    person.chooses(devices, device);
+    person.turnsTheWheel(devices);
+    EXPECT_EQ(person.reads(devices), device);
+    person.clicks("Отмена");
+    closed();
+    EXPECT_EQ(property<int>("ConnectionType"), 0);
+}
+
+TEST_F(PropertyPage, LeadsTheTabKeyFromTopToBottom) {
+    keepTwoDevices();
+    open();
+    person.clicks("Пароль:");
+    std::vector<std::string> way;
+    for (int i = 0; i < 23; ++i) {
+        person.types("\t");
+        way.push_back(person.hasFocus());
+    }
+    EXPECT_THAT(
+        way, ElementsAre("Логические устройства", "Изменить список устройств",
+                         "Пароль сист. администратора:", "Протокол обмена:", "Подключение:",
+                         "COM порт:", "Скорость:", "Таймаут:",
+                         "Уст. час. зону перед открытием смены.", "Час. зона", "Уст. часовую зону",
+                         "Проверка связи", "Поиск оборудования...", "Параметры обмена...",
+                         "Таблицы...", "Сервис...", "Дополнит. параметры...", "О драйвере...",
+                         "Код ошибки:", "ОК", "Отмена", "Пароль:", "Логические устройства"));
+    person.clicks("Отмена");
+    closed();
+}
+
+TEST_F(PropertyPage, WorksWithoutADevice) {
+    open();
+    person.clicks("Изменить список устройств");
+    person.sees("Логические устройства");
+    person.clicks("Удалить");
+    EXPECT_THAT(person.readsList("Список устройств:"), ElementsAre());
+    person.clicks("Закрыть");
+    person.sees(title);
+    person.waitsFor([&] { return person.isOn("Подключение:"); });
+    enterSocket(device.listen());
+    person.clicks("ОК");
+    EXPECT_EQ(closed(), 0);
+    driver = createDriver();
+    EXPECT_EQ(call(&ITalvex::Beep), 0);
 }
 
 // The next connection must not go where "Отмена" left it.

@@ -9,11 +9,13 @@
 #include "automation/VXTalvex.h"
 #include "dialogs/Application.h"
 #include "dialogs/Person.h"
+#include "foundation/StorageRoot.h"
 
 class WindowHost : public Host, private talvex::IDriverWindows {
   protected:
     WindowHost() {
         talvex::driverWindows = this;
+        talvex::SetStorageType(1);  // an earlier test may have chosen the machine's settings
         // Of the test program's own copy of the driver, which these windows belong to.
         talvex::createObject<talvex::TVXTalvex>(talvex::IID_ITalvex49, driver.receiveVoid());
     }

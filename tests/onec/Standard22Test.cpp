@@ -226,6 +226,17 @@ TEST_F(Standard22, CorrectsOnceOnStrictForms) {
     EXPECT_THAT(object.out, ElementsAre("3", "1", "287454020", testing::_));
 }
 
+TEST_F(Standard22, SpeaksEnglishToThePerson) {
+    object.call("SetLang", {Variant(LONG{1})});
+    EXPECT_EQ(object.call("ПолучитьПараметры", {Variant()}), "True");
+    EXPECT_THAT(object.out[0], HasSubstr("Caption=\"Administrator password\""));
+    EXPECT_THAT(object.out[0], HasSubstr("\"ПЛАТ.КАРТОЙ\"")) << "it is printed";
+    EXPECT_EQ(openShift("9"), "-9: FFFFFFF7h, No device with this DeviceID is connected");
+    device.answer("FF 41", "FF 41 4E");
+    EXPECT_EQ(openShift(), "78: 4Eh, The shift is longer than 24 hours");
+    object.call("SetLang", {Variant(LONG{0})});
+}
+
 TEST_F(Standard22, AnswersForTheCloudService) {
     EXPECT_EQ(object.call("УстановитьПараметр", {Variant("ODEnabled"), Variant(true)}), "True");
     EXPECT_EQ(object.call("Подключить", {Variant()}), "True") << object.lastError();

@@ -58,7 +58,7 @@ int GetUpdateFirmwareStatus(TFiscalPrinter& p) {
 
 std::string GetUpdateFirmwareStatusMessage(TFiscalPrinter& p) {
     const IFirmwareUpdate* update = p.FirmwareUpdate();
-    return update ? update->StatusMessage() : "";
+    return update ? GetRes(update->StatusMessage()) : "";
 }
 
 bool GetFWUpdateEnabled(TFiscalPrinter&) { return stored().Enabled; }

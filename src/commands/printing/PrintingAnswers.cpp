@@ -7,7 +7,6 @@
 
 #include "commands/AnswerFields.h"
 #include "commands/AnswerLayouts.h"
-#include "foundation/Texts.h"
 
 namespace talvex {
 
@@ -26,12 +25,12 @@ bool isControl(char character) { return static_cast<unsigned char>(character) < 
 std::string FilterStringText(std::string line) {
     constexpr std::string_view fiscalMark = "\x0D\x0E\x0F";
     if (const auto at = line.find(fiscalMark); at != std::string::npos)
-        line.replace(at, fiscalMark.size(), GetRes("ФП"));
+        line.replace(at, fiscalMark.size(), "ФП");
     std::string text;
     for (const char character : line) {
         if (!isControl(character)) text += character;
-        if (character == '\x08') text += GetRes("Графика") + ": ";
-        if (character == '\x09') text += GetRes("Штрихкод") + ": ";
+        if (character == '\x08') text += "Графика: ";
+        if (character == '\x09') text += "Штрихкод: ";
         if (character == '\x0C') text += '-';
         if (character == '\x10') text += '=';
     }

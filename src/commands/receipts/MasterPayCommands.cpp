@@ -5,6 +5,7 @@
 #include "foundation/DriverError.h"
 #include "foundation/Format.h"
 #include "foundation/Text.h"
+#include "foundation/Texts.h"
 
 namespace talvex {
 
@@ -15,7 +16,7 @@ int TFiscalPrinter::MasterPayAddTextBlock() {
     if (TextBlockNumber < 0 || TextBlockNumber > mostBlocks)
         return setResult(
             result::InvalidProperty,
-            Format("Неверное значение свойства TextBlockNumber (%d).", TextBlockNumber));
+            Format(GetRes(text::InvalidProperty), Format("TextBlockNumber (%d)", TextBlockNumber)));
     if (lengthOf(TextBlock) > longestBlock) return InvalidParam("TextBlock");
     return Send(Cmd(0xD9).Password().Byte(TextBlockNumber).Data(encode(TextBlock, AnsiPage)));
 }

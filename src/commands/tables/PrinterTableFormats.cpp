@@ -115,8 +115,7 @@ void TCsvPrinterTableFormat::SaveToFile(const Path& file, const TPrinterTables& 
     for (const std::string& line : tables.Header) text.lines.push_back("/// " + line);
     for (const TPrinterTable& table : tables.Items) {
         if (!table.Selected) continue;
-        text.lines.push_back(
-            fmt::format("// {} {}, {}", GetRes("Таблица"), table.Number, table.Name));
+        text.lines.push_back(fmt::format("// Таблица {}, {}", table.Number, table.Name));
         text.lines.emplace_back(columns);
         for (const TField& field : table.Fields.Items)
             text.lines.push_back(fmt::format(

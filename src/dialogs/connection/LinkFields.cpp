@@ -25,14 +25,20 @@ Setting& addComNumber(Page& page, Place place) {
 }
 
 Setting& addTimeout(Page& page, Place place) {
-    return page.add(NumberEdit{
-        .name = "edtTimeout", .caption = "Таймаут:", .place = std::move(place), .unit = "мс"});
+    return page.add(NumberEdit{.name = "edtTimeout",
+                               .caption = "Таймаут:",
+                               .place = std::move(place),
+                               .least = 1,
+                               .most = ByteToTimeout(0xFF),
+                               .unit = "мс"});
 }
 
 Setting& addTCPPort(Page& page, Place place) {
     return page.add(NumberEdit{.name = "edtTCPPort",
                                .caption = "Порт TCP:",
                                .place = std::move(place),
+                               .least = 1,
+                               .most = 65535,
                                .hint = "Значение TCP порта"});
 }
 

@@ -1,4 +1,4 @@
-#include "dialogs/frame/Page.h"
+#include "dialogs/connection/LinkFields.h"
 #include "foundation/Texts.h"
 #include "link/PPPServiceSettings.h"
 #include "link/ServiceManager.h"
@@ -34,8 +34,7 @@ void TfmPPPParams(Page& page) {
                                        .caption = "Простой протокол обмена",
                                        .place = "PlainTransferMode",
                                        .isNumber = true});
-    Setting& timeout = page.add(
-        NumberEdit{.name = "edtTimeout", .caption = "Таймаут:", .place = "Timeout", .unit = "мс"});
+    Setting& timeout = addTimeout(page);
     QWidget* info = page.addNote("lblInfo", "Настройки на вкладке \"доп. параметры\" - \"PPP\"");
     QWidget* message = page.addNote("lblMessage", "");
     QWidget* endpoint = page.addNote("lblIPInfo", "");

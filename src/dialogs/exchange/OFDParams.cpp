@@ -12,6 +12,8 @@ void TfmOFDParams(Page& page) {
         .name = "edtTimeout",
         .caption = "Период опроса, сек.:",
         .place = "OFDPollPeriod",
+        .least = 1,
+        .most = 32767,
         .standard = 5,
     });
     page.add(NumberEdit{

@@ -142,7 +142,13 @@ void openSavedTables() {
 void TfmFirmwareUpdate(Page& page) {
     auto& settings = page.own<FirmwareSettings>();
     auto& manual = page.own<ManualUpdate>();
-    page.keepIn([&] { settings.read(page.driver()); }, [&] { settings.write(page.driver()); });
+    page.keepIn(
+        [&] {
+            settings.read(page.driver());
+            manual.find();
+        },
+        [&] { settings.write(page.driver()); });
+    page.onLoad([&] { manual.forget(); });
     const TFirmwareUpdateParams usual;
 
     page.add(CheckBox{"chkEnabled", "Автоматически обновлять прошивку", settings.params.Enabled,

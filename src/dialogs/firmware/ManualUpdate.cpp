@@ -29,6 +29,16 @@ void ManualUpdate::addTo(Page& page, const Setting& method, Typed typed) {
     page.watch([this] { look(); }, [this] { showProgress(); });
 }
 
+void ManualUpdate::find() {
+    if (!isRunning_ && page_->driver().Get<int>("UpdateFirmwareStatus") == running) begin();
+}
+
+void ManualUpdate::begin() {
+    status_ = running;
+    message_.clear();
+    isRunning_ = true;
+}
+
 void ManualUpdate::forget() {
     fetch_ = nullptr;
     showButtons();
@@ -75,9 +85,7 @@ void ManualUpdate::start(int method) {
         }
     });
     if (!refusal.empty()) return say(refusal);
-    status_ = running;
-    message_.clear();
-    isRunning_ = true;
+    begin();
     forget();
 }
 

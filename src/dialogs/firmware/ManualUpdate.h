@@ -17,12 +17,14 @@ class ManualUpdate {
     using Typed = std::function<TFirmwareUpdateParams()>;  // what the fields say now
 
     void addTo(Page& page, const Setting& method, Typed typed);
+    void find();    // one that runs already, beside the window's thread
     void forget();  // an update belongs to what its source was asked for
     void allow(bool isPossible);
 
   private:
     void check();
     void start(int method);
+    void begin();
     void look();
     void showProgress();
     void showButtons();

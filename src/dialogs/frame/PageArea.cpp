@@ -16,6 +16,7 @@ PageArea::PageArea(Window& window) : QScrollArea(&window), window_(window) {
     column->setContentsMargins({});
     setWidgetResizable(true);
     setFrameShape(QFrame::NoFrame);
+    setFocusPolicy(Qt::NoFocus);  // its fields come to sight when the Tab key reaches them
 }
 
 Page& PageArea::add(const std::function<void(Page&)>& build) {

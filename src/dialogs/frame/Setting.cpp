@@ -5,6 +5,7 @@
 #include <QComboBox>
 #include <QRadioButton>
 #include <QSpinBox>
+#include <QWheelEvent>
 
 #include "dialogs/frame/Window.h"
 #include "foundation/Format.h"
@@ -27,6 +28,27 @@ void name(QWidget& widget, const char* objectName, std::string_view caption,
     widget.setAccessibleName(translated(caption));
     if (!hint.empty()) widget.setToolTip(translated(hint));
 }
+
+// The wheel changes a field that the person is in. Over any other it scrolls the page.
+template <class Base>
+class Scrolled final : public Base {
+  public:
+    explicit Scrolled(bool ignoresWheel = false) : ignoresWheel_(ignoresWheel) {
+        this->setFocusPolicy(Qt::StrongFocus);
+    }
+
+  protected:
+    void wheelEvent(QWheelEvent* event) override {
+        if (this->hasFocus() && !ignoresWheel_) {
+            Base::wheelEvent(event);
+        } else {
+            event->ignore();
+        }
+    }
+
+  private:
+    bool ignoresWheel_;
+};
 
 class CheckBoxSetting final : public Setting {
   public:
@@ -111,7 +133,7 @@ class SpinSetting final : public Setting {
   public:
     explicit SpinSetting(const NumberEdit& description)
         : Setting(description.place, asVariant(description.standard)),
-          box_(new QSpinBox),
+          box_(new Scrolled<QSpinBox>),
           least_(*description.least),
           most_(*description.most) {
         caption_ = description.caption;
@@ -137,7 +159,8 @@ class SpinSetting final : public Setting {
 class ListSetting final : public Setting {
   public:
     explicit ListSetting(const DropDownList& description)
-        : Setting(description.place, asVariant(description.standard)), box_(new QComboBox) {
+        : Setting(description.place, asVariant(description.standard)),
+          box_(new Scrolled<QComboBox>(description.actsAtOnce)) {
         caption_ = description.caption;
         name(*box_, description.name, description.caption);
         int value = 0;

@@ -100,6 +100,7 @@ struct DropDownList {
     Place place;
     std::vector<std::string_view> texts;
     std::optional<int> standard = {};
+    bool actsAtOnce = false;  // too much for the mouse wheel
 };
 
 struct RadioButton {

@@ -3,8 +3,10 @@
 #include <QCloseEvent>
 #include <QEventLoop>
 #include <QGuiApplication>
+#include <QLayout>
 #include <QPointer>
 #include <QScreen>
+#include <QScrollArea>
 #include <QWindow>
 #include <atomic>
 #include <future>
@@ -106,7 +108,25 @@ bool Window::ask(std::string_view question, std::string_view title, QMessageBox:
     return showBox(this, QMessageBox::Warning, question, title, yes | no, no) == yes;
 }
 
+// The Tab key goes the way of the layouts, as the eye does.
+void Window::orderTabs(const QLayout& layout, QWidget*& last) {
+    for (int i = 0; i < layout.count(); ++i) {
+        QLayoutItem& item = *layout.itemAt(i);
+        if (item.layout()) orderTabs(*item.layout(), last);
+        QWidget* widget = item.widget();
+        if (!widget) continue;
+        if (widget->focusPolicy() != Qt::NoFocus) {
+            setTabOrder(last, widget);
+            last = widget;
+        }
+        if (auto* area = qobject_cast<QScrollArea*>(widget)) widget = area->widget();
+        if (widget && widget->layout()) orderTabs(*widget->layout(), last);
+    }
+}
+
 bool Window::run() {
+    QWidget* last = this;
+    orderTabs(*layout(), last);
     fitToScreen();
     if (!parentWidget()) belongToHost();
     return exec() == Accepted;

@@ -11,7 +11,7 @@
 #include "dialogs/frame/Controls.h"
 #include "dialogs/frame/Driver.h"
 
-class QBoxLayout;
+class QLayout;
 
 namespace talvex {
 
@@ -52,6 +52,7 @@ class Window : public QDialog {
 
   private:
     std::vector<QWidget*> controlsBeside(const QWidget& button) const;
+    void orderTabs(const QLayout& layout, QWidget*& last);
     void belongToHost();
     void fitToScreen();
 

@@ -132,9 +132,9 @@ ObjectAnswer TfmExchangeParams::connected(const ObjectCalls& calls) {
 }
 
 void TfmExchangeParams::showResult(const ObjectAnswer& answer) {
-    result_->setText(toQt(
-        answer.code == 0 ? GetRes("Результат: Успешно")
-                         : Format(GetRes("Результат: Ошибка (%d, %s)"), answer.code, answer.text)));
+    result_->setText(toQt(answer.code == 0
+                              ? "Результат: Успешно"
+                              : Format("Результат: Ошибка (%d, %s)", answer.code, answer.text)));
 }
 
 // At the values that are entered, without keeping them.

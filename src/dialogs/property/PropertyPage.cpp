@@ -172,7 +172,11 @@ void TfmPropertyPage::describeOperator(Page& page) {
 }
 
 void TfmPropertyPage::describeDevice(Page& page) {
-    devices_ = &page.add(DropDownList{"cbDevices", "Логические устройства", {}, {}});
+    devices_ = &page.add(DropDownList{.name = "cbDevices",
+                                      .caption = "Логические устройства",
+                                      .place = {},
+                                      .texts = {},
+                                      .actsAtOnce = true});
     QWidget* const edit = page.addButton(
         "btnDevices", "...", [this] { openDialog("Devices"); }, "Изменить список устройств");
     connectionType_ =
@@ -309,7 +313,8 @@ void TfmPropertyPage::storeDevice() {
     ObjectCalls storing = {Set("ModelIndex", 0)};
     for (std::size_t i = 0; i < std::size(keptByDevice); ++i)
         storing.push_back(Set("LD" + std::string(keptByDevice[i]), values.values[i]));
-    storing.insert(storing.end(), {Call("SetParamLD"), Call("SaveParams")});
+    if (driver().Get<int>("LDCount") > 0) storing.push_back(Call("SetParamLD"));
+    storing.push_back(Call("SaveParams"));
     driver().Do(storing);
 }
 

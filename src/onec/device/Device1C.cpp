@@ -56,7 +56,7 @@ void TDevice1C::Disconnect() {
 void TDevice1C::Check(int code, std::string_view prefix) {
     if (code == result::Success) return;
     const std::string text = GetResultCodeDescription(code);
-    RaiseError(code, prefix.empty() ? text : fmt::format("{}: {}", prefix, text));
+    RaiseError(code, prefix.empty() ? text : fmt::format("{}: {}", GetRes(prefix), text));
 }
 
 std::string TDevice1C::GetResultCodeDescription(int code) {

@@ -1,20 +1,20 @@
 #include "onec/device/Tags1C.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
 
 #include "foundation/CodePage.h"
+#include "foundation/Format.h"
 #include "foundation/Text.h"
+#include "foundation/Texts.h"
 
 namespace talvex {
 
 namespace {
 
-constexpr std::string_view notSent = "Ошибка передачи тега {}{}", inOperation = " в операции";
-
 std::string prefix(TagOf of, int tag) {
-    return fmt::format(notSent, tag, of == TagOf::Operation ? inOperation : "");
+    return Format(GetRes(of == TagOf::Operation ? "Ошибка передачи тега %d в операции"
+                                                : "Ошибка передачи тега %d"),
+                  tag);
 }
 
 void prepare(TDevice1C& device, int tag, int type) {
@@ -96,7 +96,7 @@ void SendTags(TDevice1C& device, TagOf of, const Tag1C::Members& tags) {
         describe(device, tag);
         const std::string failure = tag.failure.empty()
                                         ? prefix(of, tag.number)
-                                        : std::string(tag.failure) + std::to_string(tag.number);
+                                        : GetRes(tag.failure) + std::to_string(tag.number);
         if (!std::holds_alternative<Tag1C::Members>(tag.value)) {
             send(device, of, failure);
         } else if (of == TagOf::Operation) {

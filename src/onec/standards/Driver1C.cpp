@@ -38,7 +38,8 @@ bool TDriver1C::Guard(FunctionRef<void()> operation) try {
     return true;
 } catch (const std::exception& error) {
     const auto* known = dynamic_cast<const EDriverError*>(&error);
-    lastError_ = {known ? known->ErrorCode() : result::OtherFailure, error.what()};
+    // Operations throw their own texts as they stand in the source.
+    lastError_ = {known ? known->ErrorCode() : result::OtherFailure, GetRes(error.what())};
     logger_.Debug("HandleException: {}, {}", lastError_.code, lastError_.text);
     return false;
 }

@@ -2,7 +2,6 @@
 
 #include <fmt/format.h>
 
-#include "foundation/Texts.h"
 #include "onec/device/Printing1C.h"
 #include "onec/receipts/Receipts1C.h"
 
@@ -71,9 +70,9 @@ std::vector<SettingsPage1C> TDriver1Cst11::Settings() {
                    {"Tax2", "Ставка 2", "Number", "0"},
                    {"Tax3", "Ставка 3", "Number", "0"},
                    {"Tax4", "Ставка 4", "Number", "0"},
-                   {"PayName1", "Тип безнал. оплаты 1", "String", GetRes("ПЛАТ.КАРТОЙ")},
-                   {"PayName2", "Тип безнал. оплаты 2", "String", GetRes("КРЕДИТОМ")},
-                   {"PayName3", "Тип безнал. оплаты 3", "String", GetRes("СЕРТИФИКАТОМ")},
+                   {"PayName1", "Тип безнал. оплаты 1", "String", "ПЛАТ.КАРТОЙ"},
+                   {"PayName2", "Тип безнал. оплаты 2", "String", "КРЕДИТОМ"},
+                   {"PayName3", "Тип безнал. оплаты 3", "String", "СЕРТИФИКАТОМ"},
                }),
         Page1C("Настройка лога", {{"EnableLog", "Вести лог", "Boolean", "False"}}),
     };

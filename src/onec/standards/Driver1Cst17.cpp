@@ -1,7 +1,6 @@
 #include "onec/standards/Driver1Cst17.h"
 
 #include "fiscaldata/cloud/Exchange.h"
-#include "foundation/Texts.h"
 
 namespace talvex {
 
@@ -25,9 +24,9 @@ std::vector<SettingsPage1C> TDriver1Cst17::Settings() {
                     "Закрывать смену для программирования налоговых ставок (в случае некорректных "
                     "значений)",
                     "Boolean", "True"},
-                   {"PayName1", "Тип безнал. оплаты 1", "String", GetRes("ПЛАТ.КАРТОЙ")},
-                   {"PayName2", "Тип безнал. оплаты 2", "String", GetRes("КРЕДИТОМ")},
-                   {"PayName3", "Тип безнал. оплаты 3", "String", GetRes("СЕРТИФИКАТОМ")},
+                   {"PayName1", "Тип безнал. оплаты 1", "String", "ПЛАТ.КАРТОЙ"},
+                   {"PayName2", "Тип безнал. оплаты 2", "String", "КРЕДИТОМ"},
+                   {"PayName3", "Тип безнал. оплаты 3", "String", "СЕРТИФИКАТОМ"},
                }),
         Page1C("Настройка лога",
                {

@@ -97,7 +97,7 @@ std::string ActionsXml(std::span<const Action1C> actions) {
     for (const Action1C& action : actions) {
         pugi::xml_node element = root.append_child("Action");
         Set(element, "Name", action.Name);
-        Set(element, "Caption", action.Caption);
+        Set(element, "Caption", GetRes(action.Caption));
     }
     return XmlText(document);
 }

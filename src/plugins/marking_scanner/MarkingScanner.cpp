@@ -33,7 +33,7 @@ int SearchDevice(TFiscalPrinter& p) {
         TSearchScanner search;
         if (!search.Search()) RaiseError(result::NoConnection, GetRes(text::NoConnection));
         p.MCScannerComNumber = search.ComNumber;
-        p.MCScannerDeviceName = search.DeviceInfo.DeviceName();
+        p.MCScannerDeviceName = GetRes(search.DeviceInfo.DeviceName());
         show(p, search.DeviceInfo);
     });
 }

@@ -8,6 +8,7 @@
 #include "foundation/BinUtils.h"
 #include "foundation/DriverError.h"
 #include "foundation/NotifyThread.h"
+#include "foundation/Texts.h"
 #include "link/Frames.h"
 #include "link/SerialPort.h"
 
@@ -78,7 +79,7 @@ Bytes exchange(int comNumber, ByteView request) {
     if (data.size() < 2) throw std::runtime_error("answer length error");
     if (const std::uint8_t status = data[1])
         throw std::runtime_error(fmt::format("Error: 0x{:02X}, {}", status,
-                                             textOf(errors, status, "Неизвестная ошибка")));
+                                             GetRes(textOf(errors, status, "Неизвестная ошибка"))));
     return {data.begin() + 2, data.end()};
 }
 

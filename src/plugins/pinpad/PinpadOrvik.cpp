@@ -7,7 +7,9 @@
 #include "commands/Patience.h"
 #include "foundation/BinUtils.h"
 #include "foundation/CodePage.h"
+#include "foundation/Format.h"
 #include "foundation/Log.h"
+#include "foundation/Texts.h"
 
 namespace talvex {
 
@@ -38,38 +40,38 @@ constexpr std::uint8_t roubles[] = {0x06, 0x43};
 std::string PinpadErrorToDescription(std::int64_t code) {
     switch (code) {
         case 0x1000:
-            return "Ошибка пинпада - отмена пользователем";
+            return GetRes("Ошибка пинпада - отмена пользователем");
         case 0x1001:
-            return "Ошибка пинпада - таймаут";
+            return GetRes("Ошибка пинпада - таймаут");
         case 0x1002:
-            return "Ошибка пинпада - ошибка обработки карты";
+            return GetRes("Ошибка пинпада - ошибка обработки карты");
         case 0x1003:
-            return "Ошибка пинпада - Ошибка связи с хостом";
+            return GetRes("Ошибка пинпада - Ошибка связи с хостом");
         case 0x3001:
-            return "Ошибка хоста - Неверные данные";
+            return GetRes("Ошибка хоста - Неверные данные");
         case 0x3002:
-            return "Ошибка хоста - Ошибка авторизации";
+            return GetRes("Ошибка хоста - Ошибка авторизации");
         case 0x3003:
-            return "Ошибка хоста - ошибка разбора запроса";
+            return GetRes("Ошибка хоста - ошибка разбора запроса");
         case 0x3004:
-            return "Ошибка хоста - ошибка от банка";
+            return GetRes("Ошибка хоста - ошибка от банка");
         case 0x3005:
-            return "Ошибка хоста - дубликат транзакции";
+            return GetRes("Ошибка хоста - дубликат транзакции");
         case 0x3006:
-            return "Ошибка хоста - неверная сумма";
+            return GetRes("Ошибка хоста - неверная сумма");
         case 0x3007:
-            return "Ошибка хоста - неверный номер терминала";
+            return GetRes("Ошибка хоста - неверный номер терминала");
         case 0x3008:
         case 0x3009:
-            return "Ошибка хоста - неизвестный номер ридера";
+            return GetRes("Ошибка хоста - неизвестный номер ридера");
         case 0x300A:
-            return "Ошибка хоста - неверный код валюты";
+            return GetRes("Ошибка хоста - неверный код валюты");
         case 0x300B:
-            return "Ошибка хоста - метод не поддерживается";
+            return GetRes("Ошибка хоста - метод не поддерживается");
         case 0x300C:
-            return "Ошибка хоста - ошибка данных ридера";
+            return GetRes("Ошибка хоста - ошибка данных ридера");
         default:
-            return fmt::format("Ошибка пинпада - Неизвестная ошибка, {:04X}", code);
+            return Format(GetRes("Ошибка пинпада - Неизвестная ошибка, %.4x"), code);
     }
 }
 
@@ -80,7 +82,7 @@ std::string errorText(std::int64_t code) {
 Bytes digitPairs(std::int64_t value) {
     const Bytes pairs = Int64ToBCDStr2(value);
     if (value < 0 || pairs.size() > numberSize)
-        RaiseError(result::OtherFailure, "Pinpad: Сумма слишком велика");
+        RaiseError(result::OtherFailure, GetRes("Pinpad: Сумма слишком велика"));
     return AddLeadingZerobytes(pairs, numberSize);
 }
 
@@ -145,7 +147,7 @@ std::string TPinpadOrvik::ReadProtocolVersion() {
 std::int64_t TPinpadOrvik::readNumber(std::uint16_t number) {
     const Bytes data = ReadRegister(number);
     if (data.empty() || data.size() > 8)
-        RaiseError(result::OtherFailure, "Pinpad: Неверная длина ответа");
+        RaiseError(result::OtherFailure, GetRes("Pinpad: Неверная длина ответа"));
     return BCDStrToInt2(data);
 }
 
@@ -172,9 +174,10 @@ void TPinpadOrvik::waitUntilIdle(std::string_view failure) {
     const Patience patience(answerTimeout_, pollPause);
     for (;;) {
         const Bytes status = ReadRegister(Status);
-        if (status.empty()) RaiseError(result::OtherFailure, "Pinpad: Неверная длина ответа");
+        if (status.empty())
+            RaiseError(result::OtherFailure, GetRes("Pinpad: Неверная длина ответа"));
         if (status[0] == 0) return;
-        if (!patience.again()) RaiseError(result::OtherFailure, failure);
+        if (!patience.again()) RaiseError(result::OtherFailure, GetRes(failure));
     }
 }
 

@@ -1,7 +1,5 @@
 #include "plugins/pinpad/PinpadOrvikPlugin.h"
 
-#include <fmt/format.h>
-
 #include <cmath>
 #include <span>
 #include <utility>
@@ -9,7 +7,9 @@
 #include "commands/FiscalPrinter.h"
 #include "commands/receipts/Acts.h"
 #include "foundation/DeviceValues.h"
+#include "foundation/Format.h"
 #include "foundation/PluginSettings.h"
+#include "foundation/Texts.h"
 #include "plugins/PrintLines.h"
 #include "plugins/pinpad/PinpadOrvik.h"
 
@@ -113,15 +113,15 @@ void TPinpadOrvikPlugin::BeforeCommand(std::uint16_t command) {
     const bool isOfThisReceipt = noted && noted->document == document;
     if (noted && !noted->isDone && isElsewhere(*noted) && (isOfThisReceipt || kopecks > 0)) {
         note.remove();
-        failOnce(fmt::format("Оплата картой на терминале {} не завершена", noted->terminal));
+        failOnce(Format(GetRes("Оплата картой на терминале %s не завершена"), noted->terminal));
     }
     if (isOfThisReceipt) {
         if (!noted->isDone) noted = settle(note, *noted);
         if (noted) {
             if (noted->kopecks != kopecks)
                 RaiseError(result::OtherFailure,
-                           fmt::format("Pinpad: По этому чеку картой уже оплачено {}",
-                                       toText(noted->kopecks)));
+                           Format(GetRes("Pinpad: По этому чеку картой уже оплачено %s"),
+                                  toText(noted->kopecks)));
             slip_ = noted->slip;
             return;
         }
@@ -140,9 +140,9 @@ void TPinpadOrvikPlugin::BeforeCommand(std::uint16_t command) {
 // The cashier reads it, and looks whether the customer has paid, before he tries again.
 void TPinpadOrvikPlugin::failOnce(const std::string& what) {
     RaiseError(result::OtherFailure,
-               fmt::format("Pinpad: {}. Проверьте, списаны ли деньги: повторное закрытие чека "
-                           "проведет новую оплату",
-                           what));
+               Format(GetRes("Pinpad: %s. Проверьте, списаны ли деньги: повторное закрытие чека "
+                             "проведет новую оплату"),
+                      what));
 }
 
 bool TPinpadOrvikPlugin::isElsewhere(const CardPayment& payment) const {
@@ -158,7 +158,7 @@ std::optional<CardPayment> TPinpadOrvikPlugin::earlier(const CardNote& note, boo
     }
     if (!paysByCard) return std::nullopt;
     note.putAside();
-    failOnce("Запись о прежней оплате картой не читается");
+    failOnce(GetRes("Запись о прежней оплате картой не читается"));
 }
 
 void TPinpadOrvikPlugin::pay(const CardNote& note, int document, bool isRefund,

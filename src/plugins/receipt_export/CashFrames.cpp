@@ -7,6 +7,7 @@
 #include <stdexcept>
 
 #include "foundation/Text.h"
+#include "foundation/Texts.h"
 #include "platform/Date.h"
 #include "platform/Numbers.h"
 #include "plugins/receipt_export/CashControlFrame.h"
@@ -19,7 +20,7 @@ constexpr FrameField resultCode = &TCashFieldsRec::ErrorCode;
 
 const CashEvent& eventOf(const CashFrames& frames, int id) {
     const auto event = std::ranges::find(frames.events, id, &CashEvent::id);
-    if (event == frames.events.end()) throw std::runtime_error("Неизвестный тип кадра");
+    if (event == frames.events.end()) throw std::runtime_error(GetRes("Неизвестный тип кадра"));
     return *event;
 }
 

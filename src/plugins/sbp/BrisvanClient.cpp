@@ -9,6 +9,7 @@
 #include "fiscaldata/cloud/Answers.h"
 #include "foundation/Log.h"
 #include "foundation/Text.h"
+#include "foundation/Texts.h"
 #include "platform/Guid.h"
 #include "platform/Machine.h"
 
@@ -52,7 +53,8 @@ std::string CreateUniqueID() {
 std::string ExtractCashLinkCode(std::string_view link) {
     link = link.substr(0, link.find('?'));
     const std::size_t slash = link.rfind('/');
-    if (slash == link.npos) RaiseError(result::OtherFailure, "Некорректный формат кассовой ссылки");
+    if (slash == link.npos)
+        RaiseError(result::OtherFailure, GetRes("Некорректный формат кассовой ссылки"));
     return std::string(link.substr(slash + 1));
 }
 

@@ -50,7 +50,7 @@ std::string TIkodDisplay::readAnswer() {
         const auto byte = port_.ReadChar();
         if (!byte) RaiseError(result::NoConnection, GetRes(text::NoConnection));
         if (steady_clock::now() > deadline)
-            RaiseError(result::OtherFailure, "Нет ответа от дисплея QR-кода");
+            RaiseError(result::OtherFailure, GetRes("Нет ответа от дисплея QR-кода"));
         answer += static_cast<char>(*byte);
     }
     answer.resize(answer.size() - lineEnd.size());
