@@ -42,7 +42,7 @@ class TFWUpdate {
         TUpdatePauses Pauses;
     };
 
-    TFWUpdate(const char* name, const Order& order);
+    TFWUpdate(const char* name, const Order& order, bool isInLoader = false);
     virtual ~TFWUpdate() = default;
     TFWUpdate(const TFWUpdate&) = delete;
     TFWUpdate& operator=(const TFWUpdate&) = delete;
@@ -70,6 +70,7 @@ class TFWUpdate {
     const TLogger logger_;
     const Order order_;
     TFiscalPrinter& driver_;
+    const bool isInLoader_;  // where an update that broke off has left the register
 
     void restoreSettings();
 
@@ -82,6 +83,8 @@ class TFWUpdate {
     void warn();
     void saveTables();
     void restoreTables();
+    void noteTables();
+    void findTables();
     void saveCash();
     void restoreCash();
     Currency cash();
