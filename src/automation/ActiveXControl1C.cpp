@@ -196,6 +196,7 @@ HRESULT AddinProtocol::CallAsFunc(LONG index, VARIANT* result, SAFEARRAY** param
 
 HRESULT AddinProtocol::invoke(const TDispItem& method, VARIANT* result, std::span<VARIANT> params) {
     if (params.size() != method.Params.size()) return DISP_E_BADPARAMCOUNT;
+    const Ptr<IDispatch> alive(&dispatch());
     if (Logger().Enabled() && !takesCommand(method))
         logger_.Debug("CallAsFunc params ({}):{}", params.size(), shownArguments(params));
 
@@ -222,25 +223,28 @@ HRESULT AddinProtocol::invoke(const TDispItem& method, VARIANT* result, std::spa
 HRESULT AddinProtocol::SetLocale(BSTR /*locale*/) { return S_OK; }
 
 HRESULT AddinProtocol::run(const char* name, Shown shown, const void* out,
-                           FunctionRef<void(Variant*)> work) try {
+                           FunctionRef<void(Variant*)> work) {
     if (!out) return E_POINTER;
-    const bool logs = Logger().Enabled() && shown != Shown::Nothing;
-    if (logs) logger_.Debug("{}", name);
-    alone([&] {
-        Variant value;
-        const bool secret = shown == Shown::Secret;
-        work(logs && !secret && shown != Shown::NameOnly ? &value : nullptr);
-        if (logs && shown != Shown::NameOnly)
-            logger_.Debug("{}: {}", name, secret ? hidden : value.utf8());
-    });
-    return S_OK;
-} catch (const std::exception& error) {
-    return failure(name, error);
+    const Ptr<IDispatch> alive(&dispatch());  // another thread may let go of the object meanwhile
+    try {
+        const bool logs = Logger().Enabled() && shown != Shown::Nothing;
+        if (logs) logger_.Debug("{}", name);
+        alone([&] {
+            Variant value;
+            const bool secret = shown == Shown::Secret;
+            work(logs && !secret && shown != Shown::NameOnly ? &value : nullptr);
+            if (logs && shown != Shown::NameOnly)
+                logger_.Debug("{}: {}", name, secret ? hidden : value.utf8());
+        });
+        return S_OK;
+    } catch (const std::exception& error) {
+        return failure(name, error);
+    }
 }
 
 HRESULT AddinProtocol::failure(const char* name, const std::exception& error) {
     logger_.Error("{} ({})", name, error.what());
-    SetErrorInfo(toUtf16(std::string("T") + class_.name()).c_str(), toUtf16(error.what()).c_str());
+    SetErrorInfo(toUtf16(class_.typeName()).c_str(), toUtf16(error.what()).c_str());
     return E_UNEXPECTED;
 }
 

@@ -18,6 +18,7 @@
 #include "foundation/Log.h"
 #include "platform/ClassServer.h"
 #include "platform/FunctionRef.h"
+#include "platform/Machine.h"
 
 namespace talvex {
 
@@ -51,7 +52,7 @@ class AddinProtocol : public ILanguageExtender, public IInitDone {
 
   protected:
     explicit AddinProtocol(const ObjectClass& objectClass)
-        : class_(objectClass), logger_(std::string("T") + objectClass.name()) {}
+        : class_(objectClass), logger_(objectClass.typeName()) {}
     virtual ~AddinProtocol() = default;
 
     virtual IDispatch& dispatch() = 0;
@@ -85,7 +86,8 @@ class TActiveXControl1C : public Dispatch<Interface>, public Others..., public A
     ULONG AddRef() override { return ++references_; }
     ULONG Release() override {
         const ULONG left = --references_;
-        if (left == 0) delete this;
+        // A forked process has none of the threads that the object would wait for.
+        if (left == 0 && process_ == currentProcessId()) delete this;
         return left;
     }
 
@@ -105,6 +107,7 @@ class TActiveXControl1C : public Dispatch<Interface>, public Others..., public A
 
   private:
     std::atomic<ULONG> references_ = 0;
+    const int process_ = currentProcessId();
     ServerUse use_;
 };
 
@@ -113,8 +116,7 @@ template <class Object>
 HRESULT createObject(const IID& iid, void** object) try {
     return Ptr<Object>(new Object)->QueryInterface(iid, object);
 } catch (const std::exception& error) {
-    SetErrorInfo(toUtf16(std::string("T") + Object::Class.name()).c_str(),
-                 toUtf16(error.what()).c_str());
+    SetErrorInfo(toUtf16(Object::Class.typeName()).c_str(), toUtf16(error.what()).c_str());
     return E_FAIL;
 }
 

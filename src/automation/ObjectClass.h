@@ -15,19 +15,20 @@ namespace talvex {
 
 class ObjectClass {
   public:
-    // `name` is the second half of the ProgID. One pointer serves all the `interfaces`, since each
-    // only adds to the one before it.
-    constexpr ObjectClass(const char* name, std::span<const IID> interfaces,
+    // `typeName` is a T and the second half of the ProgID. One pointer serves all the `interfaces`,
+    // since each only adds to the one before it.
+    constexpr ObjectClass(const char* typeName, std::span<const IID> interfaces,
                           std::span<const Member> members)
-        : name_(name), interfaces_(interfaces), members_(members) {}
+        : typeName_(typeName), interfaces_(interfaces), members_(members) {}
 
-    const char* name() const { return name_; }
+    const char* typeName() const { return typeName_; }
+    const char* name() const { return typeName_ + 1; }
     bool serves(const IID& iid) const;
     TypeInfo& typeInfo() const;
     const TDispMembers& members() const;
 
   private:
-    const char* name_;
+    const char* typeName_;
     std::span<const IID> interfaces_;
     std::span<const Member> members_;
     mutable std::once_flag described_, listed_;

@@ -68,7 +68,8 @@ class HiddenDumps {
 
 class TLogger {
   public:
-    explicit TLogger(std::string name) : name_(std::move(name)) {}
+    // The name lives as long as the process: threads still write while its objects are destroyed.
+    constexpr explicit TLogger(const char* name) : name_(name) {}
 
     template <class... Args>
     void Info(fmt::format_string<Args...> format, Args&&... args) const {
@@ -98,7 +99,7 @@ class TLogger {
     void write(LogLevel level, fmt::string_view format, fmt::format_args args) const;
     void dump(std::string_view title, ByteView data, const std::vector<bool>& hidden) const;
 
-    std::string name_;
+    const char* name_;
 };
 
 }  // namespace talvex

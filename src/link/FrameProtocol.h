@@ -16,8 +16,8 @@ class FrameProtocol : public IPrinterProtocol {
     void Open() override;
 
   protected:
-    FrameProtocol(std::string name, std::shared_ptr<ISerialPort> port, TConnectionParams& params)
-        : logger_(std::move(name)), port_(std::move(port)), params_(params) {}
+    FrameProtocol(const char* name, std::shared_ptr<ISerialPort> port, TConnectionParams& params)
+        : logger_(name), port_(std::move(port)), params_(params) {}
 
     [[noreturn]] static void noConnection();
     // The length field would be cut off, and the command would mean something else to the register.

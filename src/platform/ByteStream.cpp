@@ -60,6 +60,7 @@ void ByteStream::startTls(Time timeout) {
 
 void ByteStream::close() {
     tls_.reset();
+    if (isSocket_) shutdown(descriptor_.get(), SHUT_RDWR);  // a forked process may have it still
     descriptor_.reset();
     next_ = end_ = 0;
 }

@@ -1,6 +1,7 @@
 // Owns a file descriptor of the operating system.
 #pragma once
 
+#include <sys/file.h>
 #include <unistd.h>
 
 #include <utility>
@@ -21,7 +22,9 @@ class Descriptor {
     int get() const { return descriptor_; }
     explicit operator bool() const { return descriptor_ >= 0; }
     void reset() {
-        if (descriptor_ >= 0) close(std::exchange(descriptor_, -1));
+        if (descriptor_ < 0) return;
+        flock(descriptor_, LOCK_UN);  // a forked process may have the file open still
+        close(std::exchange(descriptor_, -1));
     }
 
   private:

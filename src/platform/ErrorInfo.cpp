@@ -12,18 +12,27 @@ struct ErrorInfo {
     bool present = false;
 };
 
-thread_local ErrorInfo lastError;
+// A program's global objects are destroyed after this, and may still call.
+thread_local bool isGone = false;
+thread_local struct {
+    ErrorInfo error;
+    struct End {
+        ~End() { isGone = true; }
+    } end;
+} last;
 
 }  // namespace
 
 HRESULT SetErrorInfo(const char16_t* source, const char16_t* description) {
-    lastError = {String(std::u16string_view(source ? source : u"")),
-                 String(std::u16string_view(description ? description : u"")), true};
+    if (isGone) return S_OK;
+    last.error = {String(std::u16string_view(source ? source : u"")),
+                  String(std::u16string_view(description ? description : u"")), true};
     return S_OK;
 }
 
 HRESULT GetErrorInfo(BSTR* source, BSTR* description) {
-    ErrorInfo taken = std::exchange(lastError, {});
+    ErrorInfo taken;
+    if (!isGone) std::swap(taken, last.error);
     if (source) *source = taken.source.release();
     if (description) *description = taken.description.release();
     return taken.present ? S_OK : S_FALSE;

@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <array>
 #include <chrono>
 #include <mutex>
 #include <nlohmann/json.hpp>
@@ -99,7 +100,9 @@ std::string_view withoutMarks(std::string_view path) {
 
 // The trees that this thread is changing right now: a change or a look within a change is one of
 // the same tree, or it would be lost when the outer one replaces the file.
-thread_local std::map<SettingsRoot, SettingsKey*> openTrees;
+thread_local std::array<SettingsKey*, 4> openTrees;
+
+SettingsKey*& openTree(SettingsRoot root) { return openTrees[static_cast<std::size_t>(root)]; }
 
 }  // namespace
 
@@ -137,15 +140,12 @@ bool SettingsKey::remove(std::string_view path) {
 }
 
 SettingsKey readSettings(SettingsRoot root) {
-    const auto open = openTrees.find(root);
-    return open == openTrees.end() ? readTree(fileOf(root)) : *open->second;
+    const SettingsKey* open = openTree(root);
+    return open ? *open : readTree(fileOf(root));
 }
 
 void changeSettings(SettingsRoot root, const std::function<void(SettingsKey&)>& change) {
-    if (const auto open = openTrees.find(root); open != openTrees.end()) {
-        change(*open->second);
-        return;
-    }
+    if (SettingsKey* open = openTree(root)) return change(*open);
     const Path file = fileOf(root);
     NamedLock lock = NamedLock::besideFile(file);
     constexpr std::chrono::seconds longestWait(10);  // whoever changes settings takes moments
@@ -162,14 +162,14 @@ void changeSettings(SettingsRoot root, const std::function<void(SettingsKey&)>& 
     } catch (const std::runtime_error&) {
         replaceFile(file.string() + ".damaged", readFile(file), accessTo(root));
     }
-    openTrees[root] = &tree;
+    openTree(root) = &tree;
     try {
         change(tree);
     } catch (...) {
-        openTrees.erase(root);
+        openTree(root) = nullptr;
         throw;
     }
-    openTrees.erase(root);
+    openTree(root) = nullptr;
     const std::string text =
         toJson(tree).dump(2, ' ', false, nlohmann::json::error_handler_t::replace) + "\n";
     replaceFile(file, bytesOf(text), accessTo(root));

@@ -78,6 +78,24 @@ TEST_F(FirmwareHostThreads, MayLeaveAtAnyTime) {
     EXPECT_EQ(till.setting(4, 1, 1), "Чай у дома");
 }
 
+std::function<bool()> hasAll;
+
+TEST_F(FirmwareHostThreads, EndOfTheProgramWaitsForTheRegister) {
+    const auto leave = [this] {
+        till.set(4, 1, 1, "Чай у дома");
+        memory.whenNew([&] { till.set(4, 1, 1, ""); });
+        hasAll = [this] {
+            return memory.image() == newFirmware && till.setting(4, 1, 1) == "Чай у дома";
+        };
+        std::atexit([] { _exit(hasAll() ? 0 : 1); });
+        call(&ITalvex48::UpdateFirmware);
+        while (device.executed("FE ED") == 0) std::this_thread::sleep_for(1ms);
+        std::exit(2);
+    };
+    testing::GTEST_FLAG(death_test_style) = "threadsafe";
+    EXPECT_EXIT(leave(), testing::ExitedWithCode(0), "");
+}
+
 // The shop has only said that it wants this, and where from.
 TEST_F(FirmwareHostThreads, ComesByItselfInTheEvening) {
     till.set(4, 1, 1, "Чай у дома");

@@ -81,7 +81,7 @@ void Firmware::load(Line& line) {
     for (;;) {
         line.write({'C'});
         const int first = line.read(50);
-        if (first == Line::gone) return;
+        if (first == Line::gone) return device_.stayInLoader(!isWhole());
         if (first == ENQ && isWhole()) return;
         if (first == SOH && receive(line)) return;
         if (first >= 0) letPass(line);

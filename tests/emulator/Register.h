@@ -5,6 +5,7 @@
 // functions may be called while hosts are connected.
 #pragma once
 
+#include <atomic>
 #include <functional>
 #include <list>
 #include <map>
@@ -63,6 +64,8 @@ class Register {
     void setSpeed(int bitsPerSecond);
     // What a restart (FE F3) leads to on a serial line. The register is back when it returns.
     void restartInto(std::function<void(Line&)> loader);
+    void stayInLoader(bool stays) { isInLoader_ = stays; }  // when the next line is plugged in
+    bool isInLoader() const { return isInLoader_; }
     void speak(Protocol protocol);  // on the connections that come after
 
     void setModel(int model, int majorProtocol = 1, int minorProtocol = 14);
@@ -143,6 +146,7 @@ class Register {
     bool silent_ = false;
     Protocol protocol_ = Protocol::Standard;
     std::function<void(Line&)> loader_;
+    std::atomic<bool> isInLoader_ = false;
     std::function<void()> loss_, vanished_;
     bool restarts_ = false, vanishes_ = false;  // behind the next command
     bool refuses_ = false;                      // connections

@@ -13,6 +13,7 @@ class Conversation {
     Conversation(Line& line, Register& device) : line_(line), device_(device) {}
 
     void run() {
+        if (device_.isInLoader()) device_.restart(line_);
         for (;;) {
             const int first = line_.read(patience);
             if (first == Line::gone) return;

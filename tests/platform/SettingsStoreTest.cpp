@@ -193,4 +193,17 @@ TEST(NamedLock, IsFreeAgainWhenItsHolderIsKilled) {
     EXPECT_TRUE(NamedLock("Test").lockFor(0ms)) << "its thread may take it again";
 }
 
+TEST(NamedLock, IsFreeAgainWhileAForkedProcessLives) {
+    const TestFolder folder;
+    NamedLock lock("Test");
+    lock.lock();
+    const pid_t inheritor = fork();
+    if (inheritor == 0) pause();
+    lock.unlock();
+    EXPECT_TRUE(lock.lockFor(100ms));
+    lock.unlock();
+    kill(inheritor, SIGKILL);
+    waitpid(inheritor, nullptr, 0);
+}
+
 }  // namespace

@@ -225,7 +225,7 @@ std::string members(const TypeLibrary& library, const Coclass& coclass) {
     out << "\nstatic constexpr Member rows[] = {\n" << rows.str() << "};\n";
     out << "static constexpr IID interfaces[] = {\n";
     for (const Interface& i : chain) out << "    IID_" << i.name << ",\n";
-    out << "};\nconstinit const ObjectClass T" << coclass.name << "::Class{\"" << coclass.name
+    out << "};\nconstinit const ObjectClass T" << coclass.name << "::Class{\"T" << coclass.name
         << "\", interfaces, rows};\n\n}  // namespace talvex\n";
     return out.str();
 }

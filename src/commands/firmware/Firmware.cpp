@@ -33,14 +33,9 @@ int UpdateFirmware(TFiscalPrinter& p) {
     const Kept host(p.PluginsEnabled, p.OFDExchangeSuspended);
     p.PluginsEnabled = false, p.OFDExchangeSuspended = true;
     return p.guarded([&] {
-        constexpr int modelWithoutDFU = 152;
         IFirmwareUpdate* update = p.FirmwareUpdate();
         if (!update) RaiseError(result::NotSupported, GetRes(text::NotSupported));
         if (update->IsRunning()) RaiseError(result::UpdateRunning, GetRes(text::UpdateRunning));
-        const int model = p.GetPrinterModel().ModelID;
-        if (IsModelType2(model) || model == modelWithoutDFU)
-            RaiseError(result::DFUNotSupported, GetRes(text::DFUNotSupported));
-        p.Disconnect();
         update->Start(p);
         p.Plugins().Disconnect();
     });

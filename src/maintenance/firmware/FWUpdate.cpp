@@ -27,6 +27,13 @@ std::string fileNameOf(const std::string& serialNumber) {
     return name.empty() ? "0" : name;
 }
 
+Path tablesOf(const std::string& serialNumber) {
+    return GetBackupTablesPath() / (fileNameOf(serialNumber) + ".csv");
+}
+
+// Beside tables that the register has lost, or may lose, and not got back yet.
+Path markOf(const Path& tables) { return tables.string() + ".lost"; }
+
 // After an update that broke off, the older file is the only copy of the shop's settings.
 void keepOlder(const Path& file) {
     if (!std::filesystem::exists(file)) return;
@@ -43,15 +50,15 @@ void keepOlder(const Path& file) {
 
 }  // namespace
 
-TFWUpdate::TFWUpdate(const char* name, const Order& order)
-    : logger_(name), order_(order), driver_(order.Driver) {}
+TFWUpdate::TFWUpdate(const char* name, const Order& order, bool isInLoader)
+    : logger_(name), order_(order), driver_(order.Driver), isInLoader_(isInLoader) {}
 
 void TFWUpdate::Execute(const TFirmwarePart& part) {
     CheckStopFlag();
     prepare();
-    open();
+    if (!isInLoader_) open();
     CheckStopFlag();
-    if (!isError123_) {
+    if (!isInLoader_ && !isError123_) {
         checkRegister();
         warn();
         savesTables_ = part.SaveTables;
@@ -61,6 +68,7 @@ void TFWUpdate::Execute(const TFirmwarePart& part) {
         countsHundredths_ = driver_.PointPosition;
         if (savesTables_) saveTables();
         if (savesCash()) saveCash();
+        noteTables();
     }
     CheckStopFlag();
     write(part.File);
@@ -95,11 +103,24 @@ void TFWUpdate::warn() {
 void TFWUpdate::saveTables() {
     order_.ShowStatus("Обновление прошивки: Сохранение таблиц");
     std::filesystem::create_directories(GetBackupTablesPath());
-    tables_ = GetBackupTablesPath() / (fileNameOf(serialNumber_) + ".csv");
+    tables_ = tablesOf(serialNumber_);
     keepOlder(tables_);
     driver_.FileName = tables_.string();
     driver_.Check(driver_.ExportTables());
     CheckStopFlag();
+}
+
+void TFWUpdate::noteTables() {
+    const Path mark = markOf(tablesOf(serialNumber_));
+    if (savesTables_) return replaceFile(mark, {});
+    std::filesystem::remove(mark);
+}
+
+// Those that the update which broke off has saved.
+void TFWUpdate::findTables() {
+    serialNumber_ = driver_.SerialNumber;
+    tables_ = tablesOf(serialNumber_);
+    savesTables_ = !serialNumber_.empty() && std::filesystem::exists(markOf(tables_));
 }
 
 void TFWUpdate::restoreTables() {
@@ -107,10 +128,12 @@ void TFWUpdate::restoreTables() {
     if (std::filesystem::is_empty(tables_)) return;  // of a register without tables
     driver_.FileName = tables_.string();
     driver_.Check(driver_.ImportTables());
-    if (!isReset_) return;
-    // The shop's passwords are among the tables: after them the register has refused the rest.
-    useOtherPassword();
-    driver_.Check(driver_.ImportTables());
+    if (isReset_) {
+        // The shop's passwords are among the tables: after them the register has refused the rest.
+        useOtherPassword();
+        driver_.Check(driver_.ImportTables());
+    }
+    std::filesystem::remove(markOf(tables_));
 }
 
 Currency TFWUpdate::cash() {
@@ -166,6 +189,8 @@ void TFWUpdate::restore() {
 
 void TFWUpdate::restoreSettings() {
     if (isError123_) return;
+    if (isInLoader_) findTables();
+    if (isInLoader_ && !savesTables_) return;
     insist([this] { restoreMoneyUnit(); });
     if (savesTables_) insist([this] { restoreTables(); });
 }

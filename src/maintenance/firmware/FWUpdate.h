@@ -43,7 +43,7 @@ class TFWUpdate {
         TUpdatePauses Pauses;
     };
 
-    TFWUpdate(const char* name, const Order& order);
+    TFWUpdate(const char* name, const Order& order, bool isInLoader = false);
     virtual ~TFWUpdate() = default;
     TFWUpdate(const TFWUpdate&) = delete;
     TFWUpdate& operator=(const TFWUpdate&) = delete;
@@ -71,6 +71,7 @@ class TFWUpdate {
     const TLogger logger_;
     const Order order_;
     TFiscalPrinter& driver_;
+    const bool isInLoader_;  // where an update that broke off has left the register
 
     void restoreSettings();
 
@@ -83,6 +84,8 @@ class TFWUpdate {
     void warn();
     void saveTables();
     void restoreTables();
+    void noteTables();
+    void findTables();
     void saveCash();
     void restoreCash();
     Currency cash();

@@ -38,7 +38,7 @@ void TFWUpdateXModem::write(const TFirmwareFile& file) {
         transfer.OnPercent = [this](int percent) {
             order_.ShowStatus(fmt::format("Обновление прошивки по XMODEM: {}%", percent));
         };
-        transfer.SendFile(file.Data());
+        transfer.SendFile(file.Data(), isInLoader_);
         noReturn();
     } catch (const std::exception& error) {
         logger_.Error("{}", error.what());
@@ -50,6 +50,8 @@ void TFWUpdateXModem::write(const TFirmwareFile& file) {
 // A register that has lost its fiscal part is left at the speed that it has.
 void TFWUpdateXModem::useLoaderSpeed() {
     if (IsError123() || driver_.ConnectionParams().BaudRate == loaderSpeed) return;
+    // The update that broke off has set it, and the register will come back with it.
+    if (isInLoader_) return void(driver_.ConnectionParams().BaudRate = loaderSpeed);
     SetBaudrate(loaderSpeed);
     driver_.Check(driver_.Connect());
     if (driver_.ConnectionParams().BaudRate != loaderSpeed)

@@ -7,7 +7,8 @@ namespace talvex {
 
 class TFWUpdateXModem final : public TFWUpdate {
   public:
-    explicit TFWUpdateXModem(const Order& order) : TFWUpdate("TFWUpdateXModem", order) {}
+    TFWUpdateXModem(const Order& order, bool isInLoader)
+        : TFWUpdate("TFWUpdateXModem", order, isInLoader) {}
 
   private:
     void prepare() override;

@@ -2,19 +2,56 @@
 
 #include <fmt/format.h>
 
+#include <cstdlib>
+#include <shared_mutex>
+#include <utility>
+
 #include "commands/BridgeEvents.h"
 #include "commands/FiscalPrinter.h"
 #include "commands/storage/FormatChange.h"
 #include "foundation/DriverError.h"
+#include "foundation/Texts.h"
 #include "maintenance/firmware/FWUpdateDFU.h"
 #include "maintenance/firmware/FWUpdateXModem.h"
+#include "maintenance/firmware/XModem.h"
 #include "platform/Date.h"
+#include "platform/Machine.h"
 
 namespace talvex {
 
 namespace {
 
 const TLogger logger("TFWUpdater");
+
+constexpr int overSerialLine = 1;
+
+// The updates of this program. Its threads end with it, and would leave half a firmware in the
+// register, so a normal end waits for them.
+struct UnderWay {
+    std::shared_mutex updates;  // each holds it
+    std::stop_source end;
+    std::atomic<int> process = 0;  // a forked one has none of the threads
+};
+
+void waitForUpdates();
+
+UnderWay& underWay() {
+    static auto& all = *[] {
+        std::atexit(waitForUpdates);
+        return new UnderWay;
+    }();
+    return all;
+}
+
+void waitForUpdates() {
+    UnderWay& all = underWay();
+    if (all.process != currentProcessId()) return;
+    all.end.request_stop();
+    const std::unique_lock ended(all.updates, std::try_to_lock);
+    if (ended) return;
+    logger.Info("The program ends when the register can be left alone");
+    const std::lock_guard wait(all.updates);
+}
 
 // Beside the host's own, which answers nobody while an update runs, but with all its settings.
 std::unique_ptr<TFiscalPrinter> driverLike(TFiscalPrinter& host) {
@@ -48,8 +85,9 @@ void tellBridge(IBridgeEvents* bridge, void (IBridgeEvents::*event)()) try {
 // All parts of the firmware, one after another.
 class TFWUpdater::Run {
   public:
-    Run(TFWUpdater& owner, TFiscalPrinter& host)
+    Run(TFWUpdater& owner, TFiscalPrinter& host, bool isInLoader)
         : owner_(owner),
+          isInLoader_(isInLoader),
           parts_(ReadFirmware(host.FileName, host.FWUpdateSaveTables)),
           pauses_(owner.Pauses) {
         if (!parts_.empty()) driver_ = driverLike(host);
@@ -82,10 +120,9 @@ class TFWUpdater::Run {
 
     // False when the register's fiscal part did not answer.
     bool update(const TFirmwarePart& part, const TFWUpdate::Order& order) {
-        constexpr int overSerialLine = 1;
         std::unique_ptr<TFWUpdate> update;
         if (order.Driver.UpdateFirmwareMethod == overSerialLine) {
-            update = std::make_unique<TFWUpdateXModem>(order);
+            update = std::make_unique<TFWUpdateXModem>(order, std::exchange(isInLoader_, false));
         } else {
             update = std::make_unique<TFWUpdateDFU>(order);
         }
@@ -130,24 +167,54 @@ class TFWUpdater::Run {
     static constexpr const char* written = " (новая прошивка записана)";
 
     TFWUpdater& owner_;
+    bool isInLoader_;
     std::vector<TFirmwarePart> parts_;
     TUpdatePauses pauses_;
     std::unique_ptr<TFiscalPrinter> driver_;
 };
 
+bool IsUpdatable(int model) {
+    constexpr int modelWithoutUpdates = 152;
+    return !IsModelType2(model) && model != modelWithoutUpdates;
+}
+
+// A register that was left without firmware says nothing but that it waits for some.
+bool TFWUpdater::isInLoader(TFiscalPrinter& host) const try {
+    if (!IsUpdatable(host.GetPrinterModel().ModelID))
+        RaiseError(result::DFUNotSupported, GetRes(text::DFUNotSupported));
+    return false;
+} catch (const EDriverError& error) {
+    const bool isSilent = error.ErrorCode() == result::NoConnection;
+    if (!isSilent || host.UpdateFirmwareMethod != overSerialLine || host.ConnectionType != 0) throw;
+    host.Disconnect();
+    TXModem loader;
+    loader.PortNumber = host.ConnectionParams().ComNumber;
+    loader.LoaderTimeout = 2 * Pauses.XModemByte;
+    if (!loader.IsFileAwaited()) throw;
+    return true;
+}
+
 void TFWUpdater::Start(TFiscalPrinter& host) {
-    const auto run = std::make_shared<Run>(*this, host);
+    const bool isLeftInLoader = isInLoader(host);
+    host.Disconnect();
+    const auto run = std::make_shared<Run>(*this, host, isLeftInLoader);
     if (run->IsEmpty()) return;
     IBridgeEvents* const bridge = host.BridgeEvents();
     tellBridge(bridge, &IBridgeEvents::UpdateStarts);
     worker_ = {};
     show("Идет обновление прошивки");
     status_ = Running;
-    const auto work = [this, run, bridge](std::stop_token stop) {
+    UnderWay& all = underWay();
+    all.process = currentProcessId();
+    const auto work = [this, run, bridge, &all](const std::stop_token& stopped) {
+        const std::shared_lock held(all.updates);
+        std::stop_source stop;
+        const auto request = [&] { stop.request_stop(); };
+        const std::stop_callback byOwner(stopped, request), byEnd(all.end.get_token(), request);
         UpdateStatus outcome = Finished;
         std::string message = "Обновление прошло успешно";
         try {
-            run->Execute(stop);
+            run->Execute(stop.get_token());
         } catch (const std::exception& error) {
             logger.Error("{}", error.what());
             outcome = Failed;

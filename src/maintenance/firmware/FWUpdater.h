@@ -12,6 +12,8 @@
 
 namespace talvex {
 
+bool IsUpdatable(int model);
+
 class TFWUpdater final : public IFirmwareUpdate {
   public:
     ~TFWUpdater() override { Stop(); }
@@ -28,6 +30,7 @@ class TFWUpdater final : public IFirmwareUpdate {
     enum UpdateStatus { Finished, Running, Failed };
     class Run;
 
+    bool isInLoader(TFiscalPrinter& host) const;
     void show(const std::string& message);
 
     std::atomic<int> status_ = Finished;

@@ -7,6 +7,7 @@
 #include "commands/firmware/Firmware.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/Sha256.h"
+#include "maintenance/firmware/FWUpdater.h"
 #include "maintenance/firmware/UpdateHistory.h"
 
 namespace talvex {
@@ -19,11 +20,6 @@ constexpr std::uint16_t closeShift = 0x41;
 
 // Registers that cannot be asked now would otherwise be asked after every call.
 constexpr auto pauseAfterFailure = std::chrono::minutes(1);
-
-bool isUpdatable(int model) {
-    constexpr int modelWithoutUpdates = 152;
-    return !IsModelType2(model) && model != modelWithoutUpdates;
-}
 
 }  // namespace
 
@@ -89,7 +85,7 @@ void TFirmwareUpdatePlugin::Init() {
     device_ = readRegister();
     noteOutcome();
     history::NoteDate(device_);
-    if (isUpdatable(driver_.GetPrinterModel().ModelID)) service_.Start(params_, device_);
+    if (IsUpdatable(driver_.GetPrinterModel().ModelID)) service_.Start(params_, device_);
     isRead_ = true;
 }
 

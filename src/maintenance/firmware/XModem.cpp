@@ -42,20 +42,32 @@ struct TXModem::BrokenOff : std::runtime_error {
     bool isAsked;
 };
 
-void TXModem::SendFile(ByteView data) {
-    struct Closing {
-        ~Closing() { port.Close(); }
-        TAsyncSerialPort& port;
-    } const closing{port_};
-    isLoaderEntered_ = false;
-    port_.Close();
-    port_.SetPortName(fmt::format("COM{}", PortNumber));
-    port_.SetBaudRate(Baudrate);
-    port_.SetReadTimeout(static_cast<int>(Timeout.count()));
-    port_.Open();
+struct TXModem::Opened {
+    explicit Opened(TXModem& transfer) : port(transfer.port_) {
+        port.Close();
+        port.SetPortName(fmt::format("COM{}", transfer.PortNumber));
+        port.SetBaudRate(transfer.Baudrate);
+        port.SetReadTimeout(static_cast<int>(transfer.Timeout.count()));
+        port.Open();
+    }
+    ~Opened() { port.Close(); }
+    TAsyncSerialPort& port;
+};
 
+bool TXModem::IsFileAwaited() try {
+    const Opened opened(*this);
+    waitForLoader();
+    return true;
+} catch (const std::exception& error) {
+    logger_.Debug("{}", error.what());
+    return false;
+}
+
+void TXModem::SendFile(ByteView data, bool isLoaderEntered) {
+    isLoaderEntered_ = isLoaderEntered;
+    const Opened opened(*this);
     logsBytes_ = true;
-    enterLoader();
+    if (!isLoaderEntered) enterLoader();
     logsBytes_ = false;
     waitForLoader();
     for (int transfer = 1;; ++transfer) try {

@@ -27,7 +27,9 @@ class TXModem {
     std::function<bool()> OnCancel;              // asked between blocks; true ends the transfer
     std::function<void(int percent)> OnPercent;  // after each block
 
-    void SendFile(ByteView data);
+    // A loader that already waits for its file is told nothing.
+    void SendFile(ByteView data, bool isLoaderEntered = false);
+    bool IsFileAwaited();  // what the port is open for, until LoaderTimeout
 
     // The register was told to restart: only a whole transfer, or its loader's own patience, brings
     // it back.
@@ -35,6 +37,7 @@ class TXModem {
 
   private:
     struct BrokenOff;
+    struct Opened;
 
     void enterLoader();
     void takeOldAnswer();

@@ -51,7 +51,7 @@ namespace {
 constexpr std::string_view place = "SOFTWARE\\Veltaria\\Talvex\\Params1C\\Registers";
 
 std::mutex mutex;
-std::map<std::string, RegisterMemory> unwritten;
+auto& unwritten = *new std::map<std::string, RegisterMemory>;  // lives as long as the process
 
 RegisterMemory read(const std::string& serialNumber) try {
     const auto kept = unwritten.find(serialNumber);

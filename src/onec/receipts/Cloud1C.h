@@ -11,7 +11,8 @@
 
 namespace talvex::receipts {
 
-inline HttpsClient cloudHttps;  // tests trust an authority of their own
+// Lives as long as the process. Tests trust an authority of their own.
+inline HttpsClient& cloudHttps = *new HttpsClient;
 
 // For every client of the service.
 TODSettings ODSetParams(const TDeviceParams17& params);

@@ -31,7 +31,7 @@ class TDriver1C {
     bool GetLineLength(const std::string& deviceID, int& LineLength);
 
   protected:
-    explicit TDriver1C(std::string name) : logger_(std::move(name)) {}
+    explicit TDriver1C(const char* name) : logger_(name) {}
 
     // As Operate, but a success leaves the last error alone.
     bool Guard(FunctionRef<void()> operation);

@@ -4,8 +4,8 @@
 
 namespace talvex {
 
-TDriver1Cst17::TDriver1Cst17(std::string name, Standard1C standard, int BPOVersion)
-    : TSettingsDriver1C(std::move(name), standard, ReportActions),
+TDriver1Cst17::TDriver1Cst17(const char* name, Standard1C standard, int BPOVersion)
+    : TSettingsDriver1C(name, standard, ReportActions),
       logFile_(devices_.Driver().get(&ITalvex49::Get_ComLogFile)) {
     devices_.BPOVersion = BPOVersion;
 }

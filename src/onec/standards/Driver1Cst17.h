@@ -11,7 +11,7 @@ class TDriver1Cst17 : public TSettingsDriver1C {
     TDriver1Cst17() : TDriver1Cst17("TDriver1Cst17", Standard17, 21) {}
 
   protected:
-    TDriver1Cst17(std::string name, Standard1C standard, int BPOVersion);
+    TDriver1Cst17(const char* name, Standard1C standard, int BPOVersion);
     std::vector<SettingsPage1C> Settings() override;
 
   private:

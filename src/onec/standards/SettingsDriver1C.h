@@ -26,8 +26,8 @@ class TSettingsDriver1C : public TDriver1C {
     bool DoAdditionalAction(const std::string& ActionName);  // an unknown one does nothing
 
   protected:
-    TSettingsDriver1C(std::string name, Standard1C standard, std::span<const Action1C> actions)
-        : TDriver1C(std::move(name)), standard_(standard), actions_(actions) {}
+    TSettingsDriver1C(const char* name, Standard1C standard, std::span<const Action1C> actions)
+        : TDriver1C(name), standard_(standard), actions_(actions) {}
 
     virtual std::vector<SettingsPage1C> Settings() = 0;
     virtual void OpenDevice(TDevice1C& device) { device.Open3(); }

@@ -53,7 +53,7 @@ int ReadKey(TFiscalPrinter& p) {
 }
 
 void Install(TFiscalPrinter& p) {
-    static MarkingScanner scanner;
+    static auto& scanner = *new MarkingScanner;  // lives as long as the process
     p.Marking().scanner = &scanner;
 }
 

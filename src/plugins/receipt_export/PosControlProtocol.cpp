@@ -18,7 +18,6 @@ namespace {
 constexpr std::string_view titles[] = {"ПРОДАЖА", "ПОКУПКА", "ВОЗВРАТ ПРОДАЖИ", "ВОЗВРАТ ПОКУПКИ"};
 constexpr int receiptNumbers = 148;  // the operation register of the first; the others follow
 constexpr int cashInNumber = 155, cashOutNumber = 156;
-const std::string paymentNames[] = {"НАЛИЧНЫМИ", "КРЕДИТОМ", "ТАРОЙ", "ПЛАТ. КАРТОЙ"};
 
 std::string numberText(int number) { return Format("№%.4d", number); }
 
@@ -125,6 +124,7 @@ void TPosControlProtocol::addCash(std::string_view title) {
 
 void TPosControlProtocol::addClosing() {
     constexpr double least = 0.005;  // percent
+    const std::string paymentNames[] = {"НАЛИЧНЫМИ", "КРЕДИТОМ", "ТАРОЙ", "ПЛАТ. КАРТОЙ"};
     add(command_.text);
     Currency total = total_.value_or(keptMoney(command_.payments, command_.change));
     if (total_) add(discountLines(command_, least, total));

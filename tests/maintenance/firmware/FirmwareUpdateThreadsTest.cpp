@@ -164,6 +164,35 @@ TEST_F(FirmwareUpdateThreads, KeepsEveryCopyOfTheTables) {
     EXPECT_EQ(std::filesystem::status(copy).permissions(), std::filesystem::perms(0600));
 }
 
+class LeftInLoaderThreads : public FirmwareUpdateThreads {
+  protected:
+    LeftInLoaderThreads() {
+        connectBy(Serial);
+        printer.FWUpdateSearchTimeout = 300;
+        memory.whenNew([&] { till.set(4, 1, 1, ""); });
+        EXPECT_EQ(start(), 0) << printer.ResultCodeDescription;
+        while (memory.isWhole()) std::this_thread::sleep_for(1ms);
+        device.pullOut(port);
+        EXPECT_THAT(finish(), StartsWith("2 "));
+        device.plugIn(port);
+        ++newFirmware[0];
+        writeFile(newFirmware);
+    }
+};
+
+TEST_F(LeftInLoaderThreads, IsWrittenAndGetsItsTablesBack) {
+    EXPECT_EQ(update(), success);
+    EXPECT_EQ(memory.image(), newFirmware);
+    EXPECT_EQ(till.setting(4, 1, 1), "Чай у дома");
+    EXPECT_EQ(printer.Beep(), 0) << printer.ResultCodeDescription;
+}
+
+TEST_F(LeftInLoaderThreads, GetsNoTablesOfAnother) {
+    memory.whenNew([&] { till.set(18, 1, 1, "0000000087654321"); });
+    EXPECT_EQ(update(), success);
+    EXPECT_EQ(device.executed("1E"), 0);
+}
+
 class FirmwareFormatThreads : public FirmwareUpdateThreads {
   protected:
     FirmwareFormatThreads() {
