@@ -8,6 +8,7 @@
 #include "foundation/Folders.h"
 #include "foundation/Log.h"
 #include "foundation/Text.h"
+#include "foundation/Texts.h"
 #include "platform/Programs.h"
 
 namespace talvex {
@@ -19,7 +20,7 @@ const TLogger logger("DFU");
 ProgramResult run(std::vector<std::string> arguments, std::chrono::milliseconds longestSilence) {
     const Path program = GetDFUUtilPath();
     if (!std::filesystem::exists(program))
-        throw std::runtime_error("Не найден файл: " + program.string());
+        throw std::runtime_error(GetRes("Не найден файл: ") + program.string());
     arguments.insert(arguments.begin(), program.string());
     logger.Debug("{}", fmt::join(arguments, " "));
     const ProgramResult result = runProgram(

@@ -1,8 +1,7 @@
 #include "maintenance/firmware/FWUpdateXModem.h"
 
-#include <fmt/format.h>
-
 #include "foundation/DriverError.h"
+#include "foundation/Format.h"
 #include "foundation/Texts.h"
 #include "maintenance/firmware/XModem.h"
 
@@ -36,7 +35,7 @@ void TFWUpdateXModem::write(const TFirmwareFile& file) {
             return !transfer.IsLoaderEntered() && order_.Stop.stop_requested();
         };
         transfer.OnPercent = [this](int percent) {
-            order_.ShowStatus(fmt::format("Обновление прошивки по XMODEM: {}%", percent));
+            order_.ShowStatus(Format(GetRes("Обновление прошивки по XMODEM: %d%%"), percent));
         };
         transfer.SendFile(file.Data(), isInLoader_);
         noReturn();

@@ -70,7 +70,7 @@ std::unique_ptr<TFiscalPrinter> driverLike(TFiscalPrinter& host) {
 
 std::string describe(const std::exception& error) {
     const auto* known = dynamic_cast<const EDriverError*>(&error);
-    if (!known || known->ErrorCode() == result::OtherFailure) return error.what();
+    if (!known || known->ErrorCode() == result::OtherFailure) return GetRes(error.what());
     return fmt::format("{}, {}", known->ErrorCode(), error.what());
 }
 
@@ -130,7 +130,7 @@ class TFWUpdater::Run {
             update->Execute(part);
         } catch (const std::exception& error) {
             if (!update->IsWritten()) throw;
-            throw std::runtime_error(describe(error) + written);
+            throw std::runtime_error(describe(error) + GetRes(written));
         }
         return !update->IsError123();
     }
@@ -159,7 +159,7 @@ class TFWUpdater::Run {
         } catch (const std::exception& error) {
             constexpr int allowed = 1;
             if (driver.FWUpdateFFDParams & allowed)
-                throw std::runtime_error(describe(error) + written);
+                throw std::runtime_error(describe(error) + GetRes(written));
             logger.Error("{}", error.what());
         }
     }
@@ -218,7 +218,7 @@ void TFWUpdater::Start(TFiscalPrinter& host) {
         } catch (const std::exception& error) {
             logger.Error("{}", error.what());
             outcome = Failed;
-            message = "Ошибка обновления: " + describe(error);
+            message = GetRes("Ошибка обновления: ") + describe(error);
         }
         show(message);
         status_ = outcome;

@@ -6,6 +6,7 @@
 #include "foundation/BinUtils.h"
 #include "foundation/CodedText.h"
 #include "foundation/Log.h"
+#include "foundation/Texts.h"
 
 namespace talvex {
 
@@ -108,7 +109,7 @@ TQuomAnswerRec ParseQuomTLV(ByteView data) {
 
 std::string QuomErrorToStr(std::int64_t code) {
     const std::string_view text = findText(errors, static_cast<int>(code));
-    return std::string(text.empty() ? "Неизвестная ошибка" : text);
+    return GetRes(text.empty() ? "Неизвестная ошибка" : text);
 }
 
 }  // namespace talvex

@@ -41,8 +41,7 @@ struct XmlField {
 
     const char* name;
     std::variant<std::string Record::*, std::int32_t Record::*, double Record::*,
-                 Currency Record::*, bool Record::*, Parsed<std::int32_t>, Parsed<Bytes>,
-                 Time>
+                 Currency Record::*, bool Record::*, Parsed<std::int32_t>, Parsed<Bytes>, Time>
         field;
     Presence presence = Presence::Optional;
 };

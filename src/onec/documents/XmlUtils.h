@@ -30,6 +30,6 @@ inline bool HasAttribute(pugi::xml_node element, const char* attribute) {
     return *element.attribute(attribute).value() != 0;
 }
 
-bool IsTrue(std::string_view text);          // all but "", "0" and "false"
+bool IsTrue(std::string_view text);  // all but "", "0" and "false"
 
 }  // namespace talvex
