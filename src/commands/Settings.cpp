@@ -12,6 +12,7 @@
 #include "foundation/DriverError.h"
 #include "foundation/LogFileName.h"
 #include "foundation/StorageRoot.h"
+#include "foundation/Text.h"
 #include "foundation/Texts.h"
 #include "foundation/Version.h"
 
@@ -29,11 +30,14 @@ struct ValuePath {
     std::string name;
 };
 
-// "Param\ComNumber" names the value ComNumber of the key Param.
-ValuePath splitPath(const std::string& path) {
+// "Param\ComNumber" names the value ComNumber of the key Param, with or without the root before it.
+ValuePath splitPath(std::string_view path) {
+    constexpr std::string_view beginning = root.substr(1);
+    if (compareIgnoringCase(path.substr(0, beginning.size()), beginning) == 0)
+        path.remove_prefix(beginning.size());
     const std::size_t end = path.rfind('\\');
-    if (end == std::string::npos) return {};
-    return {path.substr(0, end), path.substr(end + 1)};
+    if (end == path.npos) return {};
+    return {std::string(path.substr(0, end)), std::string(path.substr(end + 1))};
 }
 
 // Whether this value of the store is a password. Hosts read and write those as they are.

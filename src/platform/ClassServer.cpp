@@ -1,6 +1,7 @@
 #include "platform/ClassServer.h"
 
 #include <fmt/format.h>
+#include <unistd.h>
 
 #include <exception>
 #include <system_error>
@@ -48,6 +49,8 @@ class ClassFactory final : public IClassFactory {
     ServerUse use_;
 };
 
+bool isRoot() { return geteuid() == 0; }
+
 HRESULT failure(HRESULT code, const std::exception& error) {
     SetErrorInfo(u"Talvex", toUtf16(error.what()).c_str());
     return code;
@@ -91,6 +94,7 @@ HRESULT ClassServer::registerClasses() const try {
     try {
         changeSettings(SettingsRoot::MachineClasses, enter);
     } catch (const std::system_error&) {
+        if (isRoot()) throw;  // who registers for all
         changeSettings(SettingsRoot::UserClasses, enter);
     }
     return S_OK;
@@ -99,19 +103,23 @@ HRESULT ClassServer::registerClasses() const try {
 }
 
 HRESULT ClassServer::unregisterClasses() const try {
-    for (const SettingsRoot root : {SettingsRoot::UserClasses, SettingsRoot::MachineClasses}) {
-        const SettingsKey known = readSettings(root);
-        const auto isOurs = [&](const ServedClass& served) {
-            return known.find(classKey(served.id));
-        };
-        if (std::none_of(classes_.begin(), classes_.end(), isOurs)) continue;
-        changeSettings(root, [this](SettingsKey& tree) {
-            for (const ServedClass& served : classes_) {
-                tree.remove(classKey(served.id));
-                tree.remove(fmt::format("{}.{}", name_, served.name));
-            }
-        });
-    }
+    bool isRemoved = false;
+    for (const SettingsRoot root : {SettingsRoot::UserClasses, SettingsRoot::MachineClasses}) try {
+            const SettingsKey known = readSettings(root);
+            const auto isOurs = [&](const ServedClass& served) {
+                return known.find(classKey(served.id));
+            };
+            if (std::none_of(classes_.begin(), classes_.end(), isOurs)) continue;
+            changeSettings(root, [this](SettingsKey& tree) {
+                for (const ServedClass& served : classes_) {
+                    tree.remove(classKey(served.id));
+                    tree.remove(fmt::format("{}.{}", name_, served.name));
+                }
+            });
+            isRemoved = true;
+        } catch (const std::system_error&) {
+            if (isRoot() || !isRemoved) throw;  // a user's own is all that he can remove
+        }
     return S_OK;
 } catch (const std::exception& error) {
     return failure(SELFREG_E_CLASS, error);

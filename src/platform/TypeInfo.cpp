@@ -115,7 +115,11 @@ HRESULT TypeInfo::getIDsOfNames(const char16_t* const* names, ULONG count, DISPI
     std::fill_n(ids, count, DISPID_UNKNOWN);
     if (count == 0) return S_OK;
     const auto found = names[0] ? ids_.find(lowerCase(toUtf8(names[0]))) : ids_.end();
-    if (found == ids_.end()) return DISP_E_UNKNOWNNAME;
+    if (found == ids_.end()) {
+        const std::u16string name = names[0] ? names[0] : u"";
+        SetErrorInfo(u"Talvex", (u"no member is called " + name).c_str());
+        return DISP_E_UNKNOWNNAME;
+    }
     ids[0] = found->second;
     return result;
 }

@@ -78,9 +78,12 @@ TEST_F(FirmwareHostThreads, MayLeaveAtAnyTime) {
     EXPECT_EQ(till.setting(4, 1, 1), "Чай у дома");
 }
 
+// The thread that lasts as long as its program would be a leak to the thread sanitizer.
+class FirmwareUntilTheEnd : public FirmwareHostThreads {};
+
 std::function<bool()> hasAll;
 
-TEST_F(FirmwareHostThreads, EndOfTheProgramWaitsForTheRegister) {
+TEST_F(FirmwareUntilTheEnd, WaitsForTheRegister) {
     const auto leave = [this] {
         till.set(4, 1, 1, "Чай у дома");
         memory.whenNew([&] { till.set(4, 1, 1, ""); });

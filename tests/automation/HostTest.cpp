@@ -6,6 +6,8 @@
 
 #include "automation/Host.h"
 #include "emulator/till/Till.h"
+#include "platform/ClassStore.h"
+#include "platform/SettingsStore.h"
 
 using namespace talvex;
 
@@ -160,6 +162,14 @@ TEST_F(Host, SellsForAProgramInC) {
     EXPECT_EQ(said, "Sold a cup of tea; change: 30\n");
     EXPECT_THAT(till.tape(), testing::HasSubstr("Чашка чая"));
     EXPECT_EQ(till.money(241), 12'000);
+}
+
+TEST_F(Host, PassesOverARegistrationWhoseLibraryIsGone) {
+    changeSettings(SettingsRoot::UserClasses, [](SettingsKey& tree) {
+        tree.make(classKey(CLSID_VXTalvex)).make("InprocServer32").values[""] =
+            std::string("/gone/libtalvex.so");
+    });
+    EXPECT_TRUE(create<ITalvex49>("Addin.VXTalvex", IID_ITalvex49));
 }
 
 TEST_F(Host, CanUndoTheRegistration) {

@@ -139,6 +139,10 @@ TEST_F(Settings, SingleValuesCanBeReadAndWritten) {
     printer.RegistryParamValue.clear();
     EXPECT_EQ(printer.ReadRegistryParam(), 0);
     EXPECT_EQ(printer.RegistryParamValue, "17");
+    printer.RegistryParamName = "software\\Veltaria\\Talvex\\Param\\ComNumber";
+    printer.RegistryParamValue = "18";
+    EXPECT_EQ(printer.WriteRegistryParam(), 0);
+    EXPECT_EQ(printer.ConnectionParams().ComNumber, 18);
 
     printer.RegistryParamName = "param\\brisvan_sbp_password";
     printer.RegistryParamType = 2;

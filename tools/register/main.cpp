@@ -11,6 +11,13 @@
 using namespace talvex;
 
 int main(int count, char** arguments) {
+    if (count > 1 && std::strcmp(arguments[1], "--help") == 0) {
+        std::cout << "talvex-register [--remove] [LIBRARY]\n"
+                     "Makes the driver known to programs: run as root to those of all users, else "
+                     "to your own.\n--remove takes it back. LIBRARY is the driver's file if the "
+                     "system would not find it.\n";
+        return 0;
+    }
     const bool remove = count > 1 && std::strcmp(arguments[1], "--remove") == 0;
     const char* file = count > 1 + remove ? arguments[1 + remove] : "libtalvex.so";
     void* library = dlopen(file, RTLD_NOW);
