@@ -14,6 +14,7 @@ namespace {
 TEST(DeviceSearch, SaysWhyAPortCannotBeOpened) {
     if (!isRoot()) GTEST_SKIP() << "needs another account";
     const Terminal rootsOwn;
+    callLibrary("DllCanUnloadNow");  // loads it from where the other account may not look
     expectDone(startAs(5020, 5020, [&] {
         const TestFolder folder;
         EXPECT_EQ(callLibrary("DllRegisterServer"), S_OK);

@@ -116,6 +116,10 @@ TEST_F(Host, HearsOfAFailedPropertyByNameAndText) {
     *text.receive() = exception.bstrDescription;
     EXPECT_EQ(text.utf8(), "Неверное значение свойства BaudRate.");
     SysFreeString(exception.bstrSource);
+
+    EXPECT_EQ(idOf(u"BoudRate"), DISPID_UNKNOWN);
+    GetErrorInfo(nullptr, text.receive());
+    EXPECT_EQ(text.utf8(), "no member is called BoudRate");
 }
 
 TEST_F(Host, ReadsBackWhatItWrote) {
