@@ -63,12 +63,6 @@ bool asksForModel(std::uint16_t code) {
 // Whatever the answer says.
 bool alwaysSucceeds(ByteView command) { return beginsWith(command, {0xFE, 0xFB}); }
 
-// It still prints, or its buffer is full: the command was not carried out.
-bool isBusy(int code) {
-    return code == refusal::StillPrinting || code == refusal::BufferFull ||
-           code == refusal::AwaitsContinuing;
-}
-
 struct AnswerParts {
     int error;
     ByteView payload;
@@ -105,7 +99,7 @@ int TFiscalPrinter::whenPrinted(FunctionRef<int()> command) {
     const Patience patience(longestWait, std::chrono::milliseconds(50));
     for (;;) {
         const int code = command();
-        if (!isBusy(code) || !patience.again()) return code;
+        if (!refusal::isBusy(code) || !patience.again()) return code;
         if (const int waited = letPrinterFinish()) return waited;
     }
 }
@@ -142,7 +136,7 @@ Bytes TFiscalPrinter::Ask(const Command& question, std::chrono::milliseconds pat
         } catch (const std::exception& error) {
             const auto* known = dynamic_cast<const EDriverError*>(&error);
             const int code = known ? known->ErrorCode() : result::OtherFailure;
-            const bool mayChange = code < 0 || isBusy(code);
+            const bool mayChange = code < 0 || refusal::isBusy(code);
             if (question.failure() || !mayChange || !wait.again()) throw;
         }
 }

@@ -14,9 +14,9 @@ inline constexpr int Parameters = 0x33;
 inline constexpr int UnknownCommand = 0x37;
 inline constexpr int BufferFull = 0x4B;
 inline constexpr int WrongPassword = 0x4F;
-inline constexpr int StillPrinting = 0x50;     // the command before this one; nothing was done
-inline constexpr int AwaitsContinuing = 0x58;  // of printing, on new paper; nothing was done
+inline constexpr int StillPrinting = 0x50;  // the command before this one; nothing was done
 inline constexpr int ReceiptClosed = 0x55;
+inline constexpr int AwaitsContinuing = 0x58;  // of printing, on new paper; nothing was done
 inline constexpr int OpenedByAnother = 0x59;
 inline constexpr int NoSuchTable = 0x5D;
 inline constexpr int MemoryLost = 0x74;  // with this and the next two it wants a reset
@@ -25,6 +25,11 @@ inline constexpr int ProgramReplaced = 0x78;
 inline constexpr int StorageReplaced = 0x79;
 inline constexpr int MemoryRestored = 0x93;  // the reset has to be repeated
 inline constexpr int JournalNotPrinted = 0xD0;
+
+// It still prints, or its buffer is full: the command was not carried out.
+constexpr bool isBusy(int code) {
+    return code == StillPrinting || code == BufferFull || code == AwaitsContinuing;
+}
 }  // namespace refusal
 
 // ECRMode

@@ -128,12 +128,10 @@ void TFWUpdate::restoreTables() {
     if (std::filesystem::is_empty(tables_)) return;  // of a register without tables
     driver_.FileName = tables_.string();
     driver_.Check(driver_.ImportTables());
-    if (isReset_) {
-        // The shop's passwords are among the tables: after them the register has refused the rest.
-        useOtherPassword();
-        driver_.Check(driver_.ImportTables());
-    }
-    std::filesystem::remove(markOf(tables_));
+    if (!isReset_) return;
+    // The shop's passwords are among the tables: after them the register has refused the rest.
+    useOtherPassword();
+    driver_.Check(driver_.ImportTables());
 }
 
 Currency TFWUpdate::cash() {
@@ -189,10 +187,14 @@ void TFWUpdate::restore() {
 
 void TFWUpdate::restoreSettings() {
     if (isError123_) return;
-    if (isInLoader_) findTables();
-    if (isInLoader_ && !savesTables_) return;
+    if (isInLoader_) {
+        findTables();
+        if (!savesTables_) return;
+    }
     insist([this] { restoreMoneyUnit(); });
-    if (savesTables_) insist([this] { restoreTables(); });
+    if (!savesTables_) return;
+    insist([this] { restoreTables(); });
+    std::filesystem::remove(markOf(tables_));
 }
 
 void TFWUpdate::CheckStopFlag() const {

@@ -74,9 +74,7 @@ int TDevice1C::whenPrinted(FunctionRef<int()> command) {
     const Patience patience(deviceWaits.printing, 100ms);
     for (;;) {
         const int code = command();
-        const bool isBusy = code == refusal::StillPrinting || code == refusal::BufferFull ||
-                            code == refusal::AwaitsContinuing;
-        if (!isBusy || !patience.again()) return code;
+        if (!refusal::isBusy(code) || !patience.again()) return code;
         if (code == refusal::AwaitsContinuing) WaitForPrinting();
     }
 }

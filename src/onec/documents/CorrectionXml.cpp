@@ -33,7 +33,7 @@ constexpr XmlField<Correction22> parameters22[] = {
     {"PaymentType", &Correction22::PaymentType, Required},
     {"CorrectionBaseName", &Correction22::CorrectionBaseName},
     {"CorrectionBaseNumber", &Correction22::CorrectionBaseNumber},
-    {"CorrectionBaseDate", timeField(&Correction22::CorrectionBaseDate)},
+    {"CorrectionBaseDate", TimeField{&Correction22::CorrectionBaseDate}},
     {"Sum", &Correction22::Sum, Required},
     {"SumTAX18", &Correction22::SumTAX18},
     {"SumTAX118", &Correction22::SumTAX118},

@@ -30,16 +30,16 @@ constexpr XmlField<Output> outputParameters[] = {
     {"ShiftNumber", &Output::ShiftNumber},
     {"CheckNumber", &Output::CheckNumber},
     {"ShiftClosingCheckNumber", &Output::ShiftClosingCheckNumber},
-    {"DateTime", timeField(&Output::DateTime)},
+    {"DateTime", TimeField{&Output::DateTime}},
     {"ShiftState", &Output::ShiftState},
     {"CashBalance", &Output::CashBalance},
     {"BacklogDocumentsCounter", &Output::BacklogDocumentsCounter},
     {"BacklogDocumentFirstNumber", &Output::BacklogDocumentFirstNumber},
-    {"BacklogDocumentFirstDateTime", timeField(&Output::BacklogDocumentFirstDateTime)},
+    {"BacklogDocumentFirstDateTime", TimeField{&Output::BacklogDocumentFirstDateTime}},
     {"FNError", &Output::FNError},
     {"FNOverflow", &Output::FNOverflow},
     {"FNFail", &Output::FNFail},
-    {"FNValidityDate", timeField(&Output::FNValidityDate)},
+    {"FNValidityDate", TimeField{&Output::FNValidityDate}},
 };
 
 using Document = TDocumentOutputParametersRec;
@@ -49,7 +49,7 @@ constexpr XmlField<Document> documentOutputParameters[] = {
     {"ShiftClosingCheckNumber", &Document::ShiftClosingCheckNumber},
     {"AddressSiteInspections", &Document::AddressSiteInspections},
     {"FiscalSign", &Document::FiscalSign},
-    {"DateTime", timeField(&Document::DateTime)},
+    {"DateTime", TimeField{&Document::DateTime}},
     {"PrintError", &Document::PrintError},
 };
 

@@ -39,7 +39,7 @@ constexpr XmlField<TPositions1C3> parameters[] = {
 constexpr XmlField<TCorrectionData> correctionData[] = {
     {"Type", &TCorrectionData::AType},
     {"Description", &TCorrectionData::Description},
-    {"Date", timeField(&TCorrectionData::Date)},
+    {"Date", TimeField{&TCorrectionData::Date}},
     {"Number", &TCorrectionData::Number},
 };
 
@@ -67,7 +67,7 @@ constexpr XmlField<TUserAttribute> userAttribute[] = {
 constexpr XmlField<TCustomerDetail> customerDetail[] = {
     {"Info", &TCustomerDetail::Info},
     {"INN", &TCustomerDetail::INN},
-    {"DateOfBirth", timeField(&TCustomerDetail::DateOfBirth)},
+    {"DateOfBirth", TimeField{&TCustomerDetail::DateOfBirth}},
     {"Citizenship", &TCustomerDetail::Citizenship},
     {"DocumentTypeCode", &TCustomerDetail::DocumentTypeCode},
     {"DocumentData", &TCustomerDetail::DocumentData},
@@ -75,7 +75,7 @@ constexpr XmlField<TCustomerDetail> customerDetail[] = {
 };
 
 constexpr XmlField<TOperationalAttribute> operationalAttribute[] = {
-    {"DateTime", timeField(&TOperationalAttribute::DateTime)},
+    {"DateTime", TimeField{&TOperationalAttribute::DateTime}},
     {"OperationID", &TOperationalAttribute::OperationID},
     {"OperationData", &TOperationalAttribute::OperationData},
 };

@@ -10,7 +10,6 @@
 
 #include <algorithm>
 #include <cstddef>
-#include <type_traits>
 #include <variant>
 
 #include "onec/documents/Xml1C.h"
@@ -26,6 +25,11 @@ enum class Presence {
 };
 
 template <class Record>
+struct TimeField {
+    DATE Record::*field;
+};
+
+template <class Record>
 struct XmlField {
     // A value with a reader of its own, and with a writer where the record is also written.
     template <class Value>
@@ -35,21 +39,13 @@ struct XmlField {
         std::string (*write)(Value value) = nullptr;
     };
 
-    struct Time {
-        DATE Record::*field;
-    };
-
     const char* name;
     std::variant<std::string Record::*, std::int32_t Record::*, double Record::*,
-                 Currency Record::*, bool Record::*, Parsed<std::int32_t>, Parsed<Bytes>, Time>
+                 Currency Record::*, bool Record::*, Parsed<std::int32_t>, Parsed<Bytes>,
+                 TimeField<Record>>
         field;
     Presence presence = Presence::Optional;
 };
-
-template <class Record>
-constexpr typename XmlField<Record>::Time timeField(DATE Record::*field) {
-    return {field};
-}
 
 namespace xmlfield {
 
@@ -75,10 +71,11 @@ void load(pugi::xml_node element, const char* name, Record& record, Value Record
 }
 template <class Record, class Parsed>
 void load(pugi::xml_node element, const char* name, Record& record, const Parsed& parsed) {
-    if constexpr (std::is_same_v<Parsed, typename XmlField<Record>::Time>)
-        record.*parsed.field = LoadDateTime(element, name, true);
-    else
-        record.*parsed.field = parsed.parse(LoadString(element, name, true));
+    record.*parsed.field = parsed.parse(LoadString(element, name, true));
+}
+template <class Record>
+void load(pugi::xml_node element, const char* name, Record& record, const TimeField<Record>& time) {
+    record.*time.field = LoadDateTime(element, name, true);
 }
 
 inline std::string textOf(const std::string& value) { return value; }
@@ -93,10 +90,11 @@ std::string textOf(const Record& record, Value Record::*field) {
 }
 template <class Record, class Parsed>
 std::string textOf(const Record& record, const Parsed& parsed) {
-    if constexpr (std::is_same_v<Parsed, typename XmlField<Record>::Time>)
-        return DateTimeToXML(record.*parsed.field);
-    else
-        return parsed.write(record.*parsed.field);
+    return parsed.write(record.*parsed.field);
+}
+template <class Record>
+std::string textOf(const Record& record, const TimeField<Record>& time) {
+    return DateTimeToXML(record.*time.field);
 }
 
 }  // namespace xmlfield

@@ -30,7 +30,7 @@ constexpr XmlField<Rec> always[] = {
     {"FFDVersionKKT", &Rec::FFDVersionKKT},
     {"FNSerialNumber", &Rec::FNSerialNumber},
     {"DocumentNumber", &Rec::DocumentNumber},
-    {"DateTime", timeField(&Rec::DateTime)},
+    {"DateTime", TimeField{&Rec::DateTime}},
     {"CompanyName", &Rec::CompanyName},
     {"INN", &Rec::INN},
     {"SaleAddress", &Rec::SaleAddress},

@@ -7,6 +7,7 @@
 #include "commands/Patience.h"
 #include "foundation/BinUtils.h"
 #include "foundation/CodePage.h"
+#include "foundation/CodedText.h"
 #include "foundation/Format.h"
 #include "foundation/Log.h"
 #include "foundation/Texts.h"
@@ -37,42 +38,30 @@ enum Register : std::uint16_t {
 
 constexpr std::uint8_t roubles[] = {0x06, 0x43};
 
+constexpr CodedText errors[] = {
+    {0x1000, "Ошибка пинпада - отмена пользователем"},
+    {0x1001, "Ошибка пинпада - таймаут"},
+    {0x1002, "Ошибка пинпада - ошибка обработки карты"},
+    {0x1003, "Ошибка пинпада - Ошибка связи с хостом"},
+    {0x3001, "Ошибка хоста - Неверные данные"},
+    {0x3002, "Ошибка хоста - Ошибка авторизации"},
+    {0x3003, "Ошибка хоста - ошибка разбора запроса"},
+    {0x3004, "Ошибка хоста - ошибка от банка"},
+    {0x3005, "Ошибка хоста - дубликат транзакции"},
+    {0x3006, "Ошибка хоста - неверная сумма"},
+    {0x3007, "Ошибка хоста - неверный номер терминала"},
+    {0x3008, "Ошибка хоста - неизвестный номер ридера"},
+    {0x3009, "Ошибка хоста - неизвестный номер ридера"},
+    {0x300A, "Ошибка хоста - неверный код валюты"},
+    {0x300B, "Ошибка хоста - метод не поддерживается"},
+    {0x300C, "Ошибка хоста - ошибка данных ридера"},
+};
+static_assert(ascending(errors));
+
 std::string PinpadErrorToDescription(std::int64_t code) {
-    switch (code) {
-        case 0x1000:
-            return GetRes("Ошибка пинпада - отмена пользователем");
-        case 0x1001:
-            return GetRes("Ошибка пинпада - таймаут");
-        case 0x1002:
-            return GetRes("Ошибка пинпада - ошибка обработки карты");
-        case 0x1003:
-            return GetRes("Ошибка пинпада - Ошибка связи с хостом");
-        case 0x3001:
-            return GetRes("Ошибка хоста - Неверные данные");
-        case 0x3002:
-            return GetRes("Ошибка хоста - Ошибка авторизации");
-        case 0x3003:
-            return GetRes("Ошибка хоста - ошибка разбора запроса");
-        case 0x3004:
-            return GetRes("Ошибка хоста - ошибка от банка");
-        case 0x3005:
-            return GetRes("Ошибка хоста - дубликат транзакции");
-        case 0x3006:
-            return GetRes("Ошибка хоста - неверная сумма");
-        case 0x3007:
-            return GetRes("Ошибка хоста - неверный номер терминала");
-        case 0x3008:
-        case 0x3009:
-            return GetRes("Ошибка хоста - неизвестный номер ридера");
-        case 0x300A:
-            return GetRes("Ошибка хоста - неверный код валюты");
-        case 0x300B:
-            return GetRes("Ошибка хоста - метод не поддерживается");
-        case 0x300C:
-            return GetRes("Ошибка хоста - ошибка данных ридера");
-        default:
-            return Format(GetRes("Ошибка пинпада - Неизвестная ошибка, %.4x"), code);
-    }
+    const std::string_view text = findText(errors, static_cast<int>(code));
+    return text.empty() ? Format(GetRes("Ошибка пинпада - Неизвестная ошибка, %.4x"), code)
+                        : GetRes(text);
 }
 
 std::string errorText(std::int64_t code) {
