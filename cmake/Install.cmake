@@ -4,9 +4,10 @@ include(CMakePackageConfigHelpers)
 
 set(package ${CMAKE_INSTALL_LIBDIR}/cmake/Talvex)
 install(TARGETS talvex-platform EXPORT Talvex LIBRARY DESTINATION ${CMAKE_INSTALL_LIBDIR})
-install(TARGETS talvex LIBRARY DESTINATION ${CMAKE_INSTALL_LIBDIR})
-install(TARGETS talvex-dialogs RUNTIME DESTINATION ${CMAKE_INSTALL_LIBDIR})
-install(DIRECTORY ${CMAKE_LIBRARY_OUTPUT_DIRECTORY}/locale DESTINATION ${CMAKE_INSTALL_LIBDIR})
+# The driver has a folder of its own, since it keeps files beside itself.
+set(driver ${CMAKE_INSTALL_LIBDIR}/talvex)
+install(TARGETS talvex talvex-dialogs LIBRARY DESTINATION ${driver} RUNTIME DESTINATION ${driver})
+install(DIRECTORY ${CMAKE_LIBRARY_OUTPUT_DIRECTORY}/locale DESTINATION ${driver})
 install(TARGETS talvex-register RUNTIME DESTINATION ${CMAKE_INSTALL_BINDIR})
 install(DIRECTORY include/talvex ${TALVEX_GENERATED_HEADERS}
         DESTINATION ${CMAKE_INSTALL_INCLUDEDIR} FILES_MATCHING PATTERN "*.h")

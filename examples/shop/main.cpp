@@ -17,18 +17,17 @@ class Register {
   public:
     ITalvex49* operator->() const { return driver_.get(); }
 
-    std::string text(HRESULT (ITalvex::*property)(BSTR*)) const {
+    std::string text(HRESULT (ITalvex49::*property)(BSTR*)) const {
         String value;
         (driver_.get()->*property)(value.receive());
         return value.utf8();
     }
 
     // Calls a method and stops the program when it fails.
-    template <class Interface>
-    void run(HRESULT (Interface::*method)(LONG*)) const {
+    void run(HRESULT (ITalvex49::*method)(LONG*)) const {
         LONG result = -1;
         if (FAILED((driver_.get()->*method)(&result))) throw std::runtime_error("the call failed");
-        if (result != 0) throw std::runtime_error(text(&ITalvex::Get_ResultCodeDescription));
+        if (result != 0) throw std::runtime_error(text(&ITalvex49::Get_ResultCodeDescription));
     }
 
   private:
@@ -36,13 +35,13 @@ class Register {
 };
 
 void greet(const Register& till, const char* road) {
-    till.run(&ITalvex::Connect);
-    till.run(&ITalvex48::ReadSerialNumber);
-    std::cout << road << ": " << till.text(&ITalvex::Get_UDescription) << " № "
-              << till.text(&ITalvex::Get_SerialNumber) << ", firmware "
-              << till.text(&ITalvex::Get_ECRSoftVersion) << ", "
-              << till.text(&ITalvex::Get_ECRModeDescription) << "\n";
-    till.run(&ITalvex::Disconnect);
+    till.run(&ITalvex49::Connect);
+    till.run(&ITalvex49::ReadSerialNumber);
+    std::cout << road << ": " << till.text(&ITalvex49::Get_UDescription) << " № "
+              << till.text(&ITalvex49::Get_SerialNumber) << ", firmware "
+              << till.text(&ITalvex49::Get_ECRSoftVersion) << ", "
+              << till.text(&ITalvex49::Get_ECRModeDescription) << "\n";
+    till.run(&ITalvex49::Disconnect);
 }
 
 // A device that is not among the usual ones gets the name COM1.
@@ -57,36 +56,36 @@ void changeWelcome(const Register& till, const char* welcome) {
     till->Set_TableNumber(4);
     till->Set_RowNumber(12);
     till->Set_FieldNumber(1);
-    till.run(&ITalvex::ReadTable);
-    std::cout << "The receipt began with \"" << till.text(&ITalvex::Get_ValueOfFieldString);
+    till.run(&ITalvex49::ReadTable);
+    std::cout << "The receipt began with \"" << till.text(&ITalvex49::Get_ValueOfFieldString);
     till->Set_ValueOfFieldString(String(welcome).get());
-    till.run(&ITalvex::WriteTable);
-    till.run(&ITalvex::ReadTable);
-    std::cout << "\", now with \"" << till.text(&ITalvex::Get_ValueOfFieldString) << "\"\n";
+    till.run(&ITalvex49::WriteTable);
+    till.run(&ITalvex49::ReadTable);
+    std::cout << "\", now with \"" << till.text(&ITalvex49::Get_ValueOfFieldString) << "\"\n";
 }
 
 constexpr CURRENCY roubles(int amount) { return {amount * 10'000}; }
 
 // A whole day with one customer.
 void sell(const Register& till) {
-    till.run(&ITalvex::Connect);
-    till.run(&ITalvex45::OpenSession);
+    till.run(&ITalvex49::Connect);
+    till.run(&ITalvex49::OpenSession);
     till->Set_StringForPrinting(String("Чай зелёный").get());
     till->Set_Quantity(2);
     till->Set_Price(roubles(120));
     till->Set_Department(1);
-    till.run(&ITalvex::Sale);
+    till.run(&ITalvex49::Sale);
     till->Set_StringForPrinting(String("Скидка").get());
     till->Set_Summ1(roubles(15));
-    till.run(&ITalvex::Discount);
+    till.run(&ITalvex49::Discount);
     till->Set_StringForPrinting(String("Спасибо за покупку!").get());
     till->Set_Summ1(roubles(300));
-    till.run(&ITalvex::CloseCheck);
+    till.run(&ITalvex49::CloseCheck);
     CURRENCY change = {};
     till->Get_Change(&change);
     std::cout << "Sold tea; change: " << change.int64 / 10'000 << "\n";
-    till.run(&ITalvex48::WaitForPrinting);
-    till.run(&ITalvex::PrintReportWithCleaning);
+    till.run(&ITalvex49::WaitForPrinting);
+    till.run(&ITalvex49::PrintReportWithCleaning);
 }
 
 }  // namespace
@@ -101,7 +100,7 @@ int main(int count, char** arguments) try {
 
     nameSerialDevice(till, arguments[1]);
     till->Set_ConnectionType(0);  // serial port
-    till.run(&ITalvex48::FindDevice);
+    till.run(&ITalvex49::FindDevice);
     LONG port = 0;
     till->Get_ComNumber(&port);
     std::cout << "Found a register on COM" << port << "\n";
@@ -120,11 +119,11 @@ int main(int count, char** arguments) try {
     till->Set_LDTCPPort(std::atoi(arguments[3]));
     till->Set_LDComNumber(1);
     till->Set_LDTimeout(1000);
-    till.run(&ITalvex::AddLD);
-    till.run(&ITalvex::SetActiveLD);
+    till.run(&ITalvex49::AddLD);
+    till.run(&ITalvex49::SetActiveLD);
     greet(till, "As a logical device");
     changeWelcome(till, "Добрый день!");
-    till.run(&ITalvex7::SaveParams);
+    till.run(&ITalvex49::SaveParams);
 
     // Any program that starts from now on finds the register at once.
     const Register next;

@@ -24,7 +24,8 @@ inline constexpr std::string_view NotAnInteger = "'%s' is not a valid integer va
 inline constexpr std::string_view NotSupported = "Не поддерживается в данной версии драйвера";
 inline constexpr std::string_view NoDialogs =
     "Окно не может быть показано: программа окон драйвера не установлена";
-inline constexpr std::string_view NoScreen = "Окно не может быть показано: экран недоступен";
+inline constexpr std::string_view NoScreen =
+    "Окно не может быть показано: нет экрана или пакета libqt6widgets6";
 inline constexpr std::string_view WindowLost = "Окно драйвера закрылось из-за ошибки";
 inline constexpr std::string_view RemoteFailure = "Ошибка подключения";
 inline constexpr std::string_view ResetFailed = "Не удалось сбросить ККМ";

@@ -67,7 +67,10 @@ HRESULT CoGetClassObject(const CLSID& classID, const IID& iid, void** factory) t
     const std::string& library = existing == libraries.end() ? libraries.front() : *existing;
     // Never closed: unloading C++ under a host is not safe, and loading it again costs nothing.
     void* handle = dlopen(library.c_str(), RTLD_NOW | RTLD_LOCAL);
-    if (!handle) return failure(CO_E_DLLNOTFOUND, dlerror());
+    if (!handle)
+        return failure(
+            CO_E_DLLNOTFOUND,
+            fmt::format("{} (if the driver was updated, start this program again)", dlerror()));
     using GetClassObject = HRESULT (*)(const CLSID&, const IID&, void**);
     const auto get = reinterpret_cast<GetClassObject>(dlsym(handle, "DllGetClassObject"));
     if (!get) return failure(CO_E_ERRORINDLL, dlerror());

@@ -41,7 +41,7 @@ TEST_F(Program, WithoutAScreenLosesOnlyTheWindow) {
     setenv("QT_QPA_PLATFORM", "xcb", 1);
     setenv("DISPLAY", ":nowhere", 1);
     EXPECT_EQ(call(&ITalvex48::ShowAdditionalParams), -12);
-    EXPECT_EQ(resultText(), "Окно не может быть показано: экран недоступен");
+    EXPECT_EQ(resultText(), "Окно не может быть показано: нет экрана или пакета libqt6widgets6");
     EXPECT_EQ(call(&ITalvex::Beep), 0);
 }
 

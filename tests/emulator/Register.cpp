@@ -162,7 +162,7 @@ void Register::speak(Protocol protocol) {
 
 void Register::setModel(int model, int majorProtocol, int minorProtocol) {
     const std::lock_guard guard(mutex_);
-    Bytes& metrics = ownAnswers_.at({0xFC}).bytes;
+    Bytes& metrics = ownAnswers_.at(fromHex("FC")).bytes;
     metrics.at(4) = static_cast<std::uint8_t>(majorProtocol);
     metrics.at(5) = static_cast<std::uint8_t>(minorProtocol);
     metrics.at(6) = static_cast<std::uint8_t>(model);

@@ -1,7 +1,7 @@
-// The emulated register as a program, for trying things by hand. It prints how to reach it, then
-// every byte that passes. Ends with its standard input, and then shows the paper.
+// The emulated register as a program, for trying things by hand.
 
 #include <cstdlib>
+#include <cstring>
 #include <ctime>
 #include <iostream>
 #include <string>
@@ -10,16 +10,29 @@
 #include "emulator/till/Till.h"
 
 int main(int count, char** arguments) try {
+    if (count > 1 && std::strcmp(arguments[1], "--help") == 0) {
+        std::cout
+            << "register-emulator [PORT]\n"
+               "An emulated register. It tells its TCP port and serial device, then shows what "
+               "it prints.\nType \"out\" to let its paper end with the next thing printed, "
+               "\"new\" to put in new\npaper. Ctrl+D ends it.\n";
+        return 0;
+    }
     emulator::Register device;
     emulator::Till till(device);
     const std::time_t now = std::time(nullptr);
     till.setClock(emulator::Clock(std::chrono::seconds(now + std::localtime(&now)->tm_gmtoff)));
-    device.onPiece([](const std::string& piece) { std::cout << piece << std::endl; });
     std::cout << "port " << device.listen(count > 1 ? std::atoi(arguments[1]) : 0) << std::endl;
     std::cout << "terminal " << device.openTerminal() << std::endl;
+    device.onPiece([&till, shown = std::size_t(0)](const std::string&) mutable {
+        const std::string tape = till.tape();
+        std::cout << tape.substr(shown) << std::flush;
+        shown = tape.size();
+    });
     for (std::string line; std::getline(std::cin, line);) {
+        if (line == "out") till.runOutOfPaper();
+        if (line == "new") till.loadPaper();
     }
-    std::cout << till.tape();
     return 0;
 } catch (const std::exception& error) {
     std::cerr << error.what() << "\n";

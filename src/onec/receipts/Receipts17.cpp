@@ -145,7 +145,7 @@ void ProcessCheckCorrection(TDevice1C& device, std::string_view CheckCorrectionP
     const TCheckCorrectionParamsRec22 rec = ParseCheckCorrection22(CheckCorrectionPackage);
     Tag1C::Members tags = {{1177, rec.CorrectionBaseName}, {1179, rec.CorrectionBaseNumber}};
     if (rec.CorrectionBaseDate != 0)
-        tags.push_back({1178, Tag1C::Date{DayOf(rec.CorrectionBaseDate)}});
+        tags.emplace_back(1178, Tag1C::Date{DayOf(rec.CorrectionBaseDate)});
     const auto make = [&](FiscalDocument& document) {
         document.MakeOrCancel(&ITalvex49::FNBeginCorrectionReceipt, [&] {
             device.SetCashierVATIN(rec.CashierVATIN);

@@ -107,7 +107,7 @@ void OperationFN(TDevice1C& device, int OperationType, std::string_view Paramete
     Data data = standard17::DataOf(rec);
     data.fields.insert(data.fields.end(),
                        {{13, rec.FNSWebSite}, {14, rec.PlaceSettle}, {15, rec.SenderEmail}});
-    if (HasAgentField(device)) data.fields.push_back({agentField, rec.Agent});
+    if (HasAgentField(device)) data.fields.emplace_back(agentField, rec.Agent);
     MakeReport(device, OperationType, ParametersFiscal, data, [&](FieldChanges&) {
         BeginReport(device, OperationType, rec.Agent);
         WriteFiscalTags(device, rec);

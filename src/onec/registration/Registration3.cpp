@@ -204,9 +204,9 @@ void Register(TDevice1C& device, int OperationType, std::string_view ParametersF
     };
     const int agents = codes("AgentTypes", rec.AgentTypes, lastAgent);
     const int labels = codes("RegistrationLabelCodes", rec.RegistrationLabelCodes, lastLabel);
-    for (const auto& [field, text] : ofUser) data.fields.push_back({field, rec.*text});
+    for (const auto& [field, text] : ofUser) data.fields.emplace_back(field, rec.*text);
     if (registration::HasAgentField(device))
-        data.fields.push_back({registration::agentField, agents});
+        data.fields.emplace_back(registration::agentField, agents);
 
     device.SetCashierPassword(rec.CashierName);
     const auto begin = [&](FieldChanges& fields) {
