@@ -73,6 +73,13 @@ void DataOperator::serve(int host) {
     answer[sizeAt] = static_cast<std::uint8_t>(body);
     answer[sizeAt + 1] = static_cast<std::uint8_t>(body >> 8);
     Bytes rest;
+    if (manner == Manner::Dribbles) {
+        for (std::size_t sent = 0; sent < answer.size(); sent += 10) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(210));
+            transmit(host, answer, sent, sent + 10);
+        }
+        return;
+    }
     if (manner != Manner::Silent) transmit(host, answer, 0, headerSize + 10);
     if (manner == Manner::Cut) return;
     if (manner == Manner::Slow) std::this_thread::sleep_for(std::chrono::milliseconds(500));

@@ -14,9 +14,10 @@ namespace emulator {
 enum class Manner {
     Answers,
     Silent,
-    Slow,     // half a second before the body
-    Cut,      // hangs up within the answer
-    TooLong,  // a body of 65535 bytes
+    Slow,      // half a second before the body
+    Dribbles,  // ten bytes at a time, which takes nearly three seconds
+    Cut,       // hangs up within the answer
+    TooLong,   // a body of 65535 bytes
 };
 
 class DataOperator {

@@ -101,10 +101,24 @@ TEST_F(OperatorExchangeThreads, SilentOperatorHoldsNobodyUp) {
     EXPECT_TRUE(allSent());
 }
 
+TEST_F(OperatorExchangeThreads, DocumentsArriveInTheirTimeThoughTheOperatorDribbles) {
+    constexpr std::chrono::milliseconds answer = 13 * 210ms, period = 1s;
+    server.behave(Manner::Dribbles);
+    printer.OFDReadTimeout = 1000;  // without a byte
+    printer.OFDPollPeriod = 1;
+    const auto start = Clock::now();
+    sell();  // the shift and a receipt
+    ASSERT_TRUE(comes([this] { return device.executed("FF 32") > 0; }));
+    server.behave(Manner::Answers);
+    EXPECT_TRUE(allSent());
+    EXPECT_GE(Clock::now() - start, answer + period);
+}
+
 TEST_F(OperatorExchangeThreads, BadAnswersConfirmNothing) {
+    printer.OFDReadTimeout = 200;
     sell();
     ASSERT_TRUE(allSent());
-    for (const Manner manner : {Manner::Cut, Manner::TooLong}) {
+    for (const Manner manner : {Manner::Silent, Manner::Cut, Manner::TooLong}) {
         server.behave(manner);
         sell();
         const std::size_t before = server.messages().size();

@@ -130,6 +130,20 @@ TEST_F(Sbp, RefundsOnceWhenTheAnswerWasLost) {
     EXPECT_EQ(server.requests().size(), 6);  // authorized once
 }
 
+TEST_F(Sbp, RefundsOnceItHasLoggedInAgain) {
+    printer.BrisvanServerPaymentID = "S1";
+    ASSERT_EQ(sbp.Refund(), 0);
+    const std::string refund = std::exchange(answers["Refund"], "401 Unauthorized\n\n{}");
+    EXPECT_EQ(sbp.Refund(), -8);
+    EXPECT_EQ(printer.ResultCodeDescription, "Refund error:401, Unauthorized; {}");
+    const std::string refused = lastValue("refundPaymentClientId");
+    answers["Refund"] = refund;
+    answers["AuthorizeByLogin"] = R"({"token":"T2","errorCode":0})";
+    EXPECT_EQ(sbp.Refund(), 0);
+    EXPECT_EQ(lastValue("token"), "T2");
+    EXPECT_EQ(lastValue("refundPaymentClientId"), refused);
+}
+
 TEST_F(Sbp, RefundsOnceThoughTheProgramIsStartedAnew) {
     printer.BrisvanServerPaymentID = "S1";
     answers["Refund"] = "502 Bad Gateway";
