@@ -41,6 +41,7 @@ function(talvex_tests name)
   endif()
   add_executable(test_${name} ${sources})
   target_include_directories(test_${name} PRIVATE ${PROJECT_SOURCE_DIR}/tests)
+  target_compile_options(test_${name} PRIVATE -O0)  # they run once for each time they are compiled
   list(TRANSFORM ARGN PREPEND talvex_ OUTPUT_VARIABLE layers)
   target_link_libraries(test_${name} PRIVATE ${layers} talvex-platform talvex_emulator
                                              GTest::gmock_main)
