@@ -12,6 +12,7 @@
 #include "commands/graphics/Graphics.h"
 #include "commands/journal/Journal.h"
 #include "commands/marking/Marking.h"
+#include "commands/memory/FiscalMemory.h"
 #include "commands/payments/Payments.h"
 #include "commands/slip/Slip.h"
 #include "plugins/marking_scanner/MarkingScanner.h"

@@ -65,7 +65,7 @@ const AnswerLayout* findAnswerLayout(ByteView command) {
                  statusAnswers(),
                  operatorAnswers(),
                  receiptAnswers(),
-                 reportAnswers(),
+                 memoryAnswers(),
                  printingAnswers(),
                  paymentAnswers(),
                  journalAnswers(),

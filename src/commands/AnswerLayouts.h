@@ -15,7 +15,7 @@ std::span<const AnswerLayout> documentsAnswers();
 std::span<const AnswerLayout> statusAnswers();
 std::span<const AnswerLayout> operatorAnswers();
 std::span<const AnswerLayout> receiptAnswers();
-std::span<const AnswerLayout> reportAnswers();
+std::span<const AnswerLayout> memoryAnswers();
 std::span<const AnswerLayout> printingAnswers();
 std::span<const AnswerLayout> paymentAnswers();
 std::span<const AnswerLayout> journalAnswers();

@@ -103,6 +103,10 @@ class TFiscalPrinter : public TDriverState {
     // name. It sets the result, and its answer fills the properties.
     Command Cmd(std::uint16_t code) { return {*this, code}; }
     int Send(const Command& command);
+    template <std::uint16_t code>
+    int WithPassword() {  // the command that has nothing else
+        return Send(Cmd(code).Password());
+    }
     // What makes a document or prints an item. The register refuses it while it still prints what
     // came before, and has done nothing then: it is waited for, and the command sent again.
     int whenPrinted(const Command& command);
@@ -492,26 +496,6 @@ class TFiscalPrinter : public TDriverState {
     int ReadLastReceiptLine();
     int ReadLastReceiptMac();
     int JournalOperation();
-    int Fiscalization();
-    int FiscalizationWithLongRNM();
-    int GetFiscalizationParameters();
-    int SetSerialNumber();
-    int SetLongSerialNumber();
-    int GetLongSerialNumberAndLongRNM();
-    int InitFM();
-    int GetFMRecordsSum();
-    int GetLastFMRecordDate();
-    int GetRangeDatesAndSessions();
-    int CheckFM();
-    int FiscalReportForDatesRange();
-    int FiscalReportForSessionRange();
-    int InterruptFullReport();
-    int GetShortReportInSessionRange();
-    int GetShortReportInDatesRange();
-    DATE Get_FirstSessionDate() const;  // 0 for an impossible one
-    DATE Get_LastSessionDate() const;
-    void Set_FirstSessionDate(DATE value);
-    void Set_LastSessionDate(DATE value);
 
     // Fiscal storage: state and service
     int FNGetStatus();

@@ -3,9 +3,14 @@
 
 #include <gmock/gmock.h>
 
+#include <functional>
+
 #include "TestFolder.h"
 #include "commands/FiscalPrinter.h"
 #include "emulator/Register.h"
+
+// A command: a method of the driver object, or a function of a family.
+using CommandCall = std::function<int(talvex::TFiscalPrinter&)>;
 
 class PrinterFixture : public testing::Test {
   protected:

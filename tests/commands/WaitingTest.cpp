@@ -21,7 +21,7 @@ TEST_F(Waiting, EndsAtAPrinterThatHangs) {
 
     const struct {
         const char* command;
-        int (TFiscalPrinter::*call)();
+        CommandCall call;
     } cases[] = {{"FF 45", &TFiscalPrinter::FNCloseCheckEx},
                  {"41", &TFiscalPrinter::PrintReportWithCleaning},
                  {"80", &TFiscalPrinter::Sale}};
@@ -30,7 +30,7 @@ TEST_F(Waiting, EndsAtAPrinterThatHangs) {
         for (const auto& [command, call] : cases) {
             SCOPED_TRACE(command + (" in submode " + submode));
             sent();
-            EXPECT_EQ((printer.*call)(), 0) << printer.ResultCodeDescription;
+            EXPECT_EQ(call(printer), 0) << printer.ResultCodeDescription;
             const std::vector<std::string> commands = sent();
             EXPECT_EQ(std::ranges::count_if(commands,
                                             [&](const auto& c) { return c.starts_with(command); }),

@@ -156,7 +156,7 @@ TEST_F(ReceiptExport, NamesItemsByTheTextPrintedBeforeThem) {
 
 struct Closing {
     const char* code;
-    int (TFiscalPrinter::*close)();
+    CommandCall close;
 };
 
 class EveryClosing : public ReceiptExport, public testing::WithParamInterface<Closing> {};
@@ -170,7 +170,7 @@ TEST_P(EveryClosing, EndsTheReceipt) {
         param().CashProtocol = protocol;
         sell();
         printer.Summ1 = {2'000'000};
-        EXPECT_EQ((printer.*close)(), 0) << printer.ResultCodeDescription;
+        EXPECT_EQ(close(printer), 0) << printer.ResultCodeDescription;
         if (code[0] == 'C') pay(200);  // the till has no such command
         while (!receiver.isQuiet()) receiver.take(1);
         sell();

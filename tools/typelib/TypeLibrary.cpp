@@ -65,6 +65,7 @@ void applyWord(Member& member, const std::string& word) {
         member.read = member.write = both;
     } else if (const char* call = valueOf(word, "call")) {
         member.read = call;
+        if (member.read.ends_with("::")) member.read += member.name;
     } else if (const char* read = valueOf(word, "read")) {
         member.read = read;
     } else if (const char* write = valueOf(word, "write")) {

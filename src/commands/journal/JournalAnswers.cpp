@@ -95,22 +95,6 @@ constexpr AnswerField journalRegistration[] = {
     {8, 2, number<&Printer::SessionNumber>},
 };
 
-// 0xD2, 0xD3: reports over a range of shifts
-constexpr AnswerField sessionReport[] = {
-    {0, 2, number<&Printer::FirstSessionNumber>},
-    {2, 2, number<&Printer::LastSessionNumber>},
-    {4, 1, number<&Printer::FFirstSessionDay>},
-    {5, 1, number<&Printer::FFirstSessionMonth>},
-    {6, 1, number<&Printer::FFirstSessionYear>},
-    {7, 1, number<&Printer::FLastSessionDay>},
-    {8, 1, number<&Printer::FLastSessionMonth>},
-    {9, 1, number<&Printer::FLastSessionYear>},
-    {10, 8, money<&Printer::Summ1>},
-    {18, 6, money<&Printer::Summ2>},
-    {24, 6, money<&Printer::Summ3>},
-    {30, 6, money<&Printer::Summ4>},
-};
-
 constexpr AnswerField activationStatus[] = {
     {0, 1, number<&Printer::MFPStatus>},
     {1, 1, number<&Printer::ActivizationStatus>},
@@ -154,7 +138,6 @@ constexpr AnswerLayout layouts[] = {
     {.first = 0xB4, .last = 0xBB, .least = 16, .fields = reportTitle},
     {.first = 0xBD, .more = transmissionState},
     {.first = 0xCD, .least = 10, .fields = journalRegistration},
-    {.first = 0xD2, .last = 0xD3, .least = 36, .fields = sessionReport, .carriesSums = true},
     {.first = 0xD4, .least = 2, .fields = activationStatus},
     {.first = 0xEA, .least = 3, .fields = activationPermit},
     {.first = 0xEB, .least = 46, .fields = activation},

@@ -261,8 +261,6 @@ void exchangeParameters(Printer& printer, const Answer& answer) {
     port.Timeout = ByteToTimeout(answer.payload[1]);
 }
 
-constexpr AnswerField longRegistrationNumber[] = {{0, rest, trimmedText<&Printer::RNM>}};
-
 constexpr AnswerField fontParameters[] = {
     {0, 2, number<&Printer::FPrintWidth>},
     {2, 1, number<&Printer::FCharWidth>},
@@ -273,7 +271,6 @@ constexpr AnswerField fontParameters[] = {
 constexpr AnswerField memoryByte[] = {{0, 1, number<&Printer::ReadByte>}};
 
 constexpr AnswerLayout layouts[] = {
-    {.first = 0x0F, .fields = longRegistrationNumber},
     {.first = 0x10,
      .lengthOf = shortStatusLength,
      .fields = shortStatus,

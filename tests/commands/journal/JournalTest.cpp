@@ -1,5 +1,6 @@
 #include "commands/PrinterFixture.h"
 #include "commands/journal/Journal.h"
+#include "commands/memory/FiscalMemory.h"
 #include "emulator/till/Till.h"
 #include "foundation/CodePage.h"
 #include "platform/Date.h"
@@ -22,8 +23,8 @@ class Journal : public PrinterFixture {
 };
 
 TEST_F(Journal, CommandsCarryTheirFields) {
-    printer.Set_FirstSessionDate(*toDate({2007, 3, 5}));
-    printer.Set_LastSessionDate(*toDate({2007, 3, 10}));
+    memory::Set_FirstSessionDate(printer, *toDate({2007, 3, 5}));
+    memory::Set_LastSessionDate(printer, *toDate({2007, 3, 10}));
     printer.FirstSessionNumber = 258, printer.LastSessionNumber = 772;
     printer.Department = 2, printer.SessionNumber = 513, printer.KPKNumber = 99'999'999;
     printer.EKLZResultCode = 0xA1, printer.RegistrationNumber = 1, printer.CustomerCode = 4;
@@ -119,18 +120,18 @@ TEST_F(Journal, ReportIsReadToItsEnd) {
     EXPECT_EQ(printer.ResultCode, 0xA9) << "no more data";
     EXPECT_THAT(lines, ElementsAre("ОТЧЕТ ПО СМЕНАМ", "СМЕНА 1 =100.00", "СМЕНА 2 =200.00",
                                    "ИТОГ =300.00"));
-    EXPECT_EQ(printer.GetShortReportInSessionRange(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(memory::GetShortReportInSessionRange(printer), 0) << printer.ResultCodeDescription;
     EXPECT_EQ(printer.Summ1, Currency{3'000'000});
 
     // The fiscal memory agrees.
     printer.Summ1 = {}, printer.FirstSessionNumber = 2;
-    EXPECT_EQ(printer.GetFMRecordsSum(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(memory::GetFMRecordsSum(printer), 0) << printer.ResultCodeDescription;
     EXPECT_EQ(printer.Summ1, Currency{3'000'000});
-    EXPECT_EQ(printer.FiscalReportForSessionRange(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(memory::FiscalReportForSessionRange(printer), 0) << printer.ResultCodeDescription;
     EXPECT_THAT(till.tape(), testing::HasSubstr("ИТОГ =200.00"));
-    EXPECT_EQ(printer.GetRangeDatesAndSessions(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(printer.WithPassword<0x64>(), 0) << printer.ResultCodeDescription;
     EXPECT_EQ(printer.FirstSessionNumber, 1);
-    EXPECT_EQ(printer.Get_LastSessionDate(), *toDate({2026, 12, 25}));
+    EXPECT_EQ(memory::Get_LastSessionDate(printer), *toDate({2026, 12, 25}));
 }
 
 TEST_F(Journal, IsActivatedWithCodesOfItsSupplier) {

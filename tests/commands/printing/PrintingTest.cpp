@@ -46,7 +46,7 @@ TEST_F(Printing, CommandsCarryTheirProperties) {
     printer.AttributeNumber = 2, printer.AttributeValue = "Яя";
     printer.ReceiptOutputType = 4;
     const struct {
-        int (Printer::*method)();
+        CommandCall method;
         std::string bytes;
     } cases[] = {
         {&Printer::PrintDocumentTitle, "18 P C0 EA F2 " + times(27, "00 ") + "2C 01"},
@@ -70,7 +70,7 @@ TEST_F(Printing, CommandsCarryTheirProperties) {
         {&Printer::ClearReportBuffer, "DC P"},
     };
     for (const auto& [method, bytes] : cases) {
-        EXPECT_EQ((printer.*method)(), 0) << bytes << printer.ResultCodeDescription;
+        EXPECT_EQ(method(printer), 0) << bytes << printer.ResultCodeDescription;
         std::string expected = bytes;
         EXPECT_THAT(sent(), ElementsAre(expected.replace(3, 1, "1E 00 00 00")));
     }
@@ -82,7 +82,7 @@ TEST_F(Printing, CommandsCarryTheirProperties) {
 
 TEST_F(Printing, ValuesThatDoNotFitAreNamedAndNotSent) {
     const struct {
-        int (Printer::*method)();
+        CommandCall method;
         std::int32_t& property;
         std::int32_t value;
         const char* name;
@@ -103,7 +103,7 @@ TEST_F(Printing, ValuesThatDoNotFitAreNamedAndNotSent) {
     for (const auto& [method, property, value, name] : cases) {
         const Kept kept(property);
         property = value;
-        EXPECT_EQ((printer.*method)(), -9);
+        EXPECT_EQ(method(printer), -9);
         EXPECT_EQ(printer.ResultCodeDescription,
                   std::string("Неверное значение свойства ") + name + ".");
     }

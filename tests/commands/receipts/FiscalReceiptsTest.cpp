@@ -111,7 +111,7 @@ TEST_F(FiscalReceipts, LongTextsGiveWay) {
 TEST_F(FiscalReceipts, NothingIsSentWhenAValueDoesNotFit) {
     const struct {
         std::function<void()> spoil;
-        int (TFiscalPrinter::*member)();
+        CommandCall member;
         std::string property;
     } cases[] = {
         {[&] { printer.Quantity = -1; }, &TFiscalPrinter::FNOperation, "Quantity"},
@@ -135,7 +135,7 @@ TEST_F(FiscalReceipts, NothingIsSentWhenAValueDoesNotFit) {
     for (const auto& [spoil, member, property] : cases) {
         const TDriverState good = printer;
         spoil();
-        EXPECT_EQ((printer.*member)(), -9);
+        EXPECT_EQ(member(printer), -9);
         EXPECT_EQ(printer.ResultCodeDescription, "Неверное значение свойства " + property + ".");
         EXPECT_THAT(sent(), IsEmpty()) << property;
         static_cast<TDriverState&>(printer) = good;
@@ -165,7 +165,7 @@ TEST_F(FiscalReceipts, ClosingIsDoneWhateverThePrinterDoes) {
 
 TEST_F(FiscalReceipts, CorrectionsAndAnnulments) {
     const struct {
-        int (TFiscalPrinter::*member)();
+        CommandCall member;
         std::string command;
     } cases[] = {
         {&TFiscalPrinter::FNBeginCorrectionReceipt, "FF 35" + password},
@@ -190,7 +190,7 @@ TEST_F(FiscalReceipts, CorrectionsAndAnnulments) {
         const std::string code = command.substr(0, isLong ? 5 : 2);
         device.answer(code, code + " 00 07 00 05 00 00 00 78 56 34 F2");
         printer.DocumentNumber = 5;
-        EXPECT_EQ((printer.*member)(), 0) << printer.ResultCodeDescription;
+        EXPECT_EQ(member(printer), 0) << printer.ResultCodeDescription;
         EXPECT_EQ(sent()[0], command);
     }
     printer.FNBuildCorrectionReceipt2();
@@ -221,7 +221,7 @@ TEST_F(FiscalTill, WhatMakesADocumentWaitsForThePrinter) {
     };
     const struct {
         const char* name;
-        int (Printer::*member)();
+        CommandCall member;
         bool closesReceipt;
     } cases[] = {{"cash", &Printer::CashIncome, false},
                  {"closing", &Printer::CloseCheck, true},
@@ -238,7 +238,7 @@ TEST_F(FiscalTill, WhatMakesADocumentWaitsForThePrinter) {
         printer.Summ1 = {10'000};
         printer.StringForPrinting = "Спасибо";
         EXPECT_EQ(printer.DoPrintString(), 0) << name;
-        EXPECT_EQ((printer.*member)(), 0) << name << ": " << printer.ResultCodeDescription;
+        EXPECT_EQ(member(printer), 0) << name << ": " << printer.ResultCodeDescription;
     }
 }
 

@@ -11,8 +11,6 @@ using testing::StartsWith;
 
 namespace {
 
-using Method = int (TFiscalPrinter::*)();
-
 std::string zeros(int count) {
     std::string text;
     for (int i = 0; i < count; ++i) text += " 00";
@@ -81,7 +79,7 @@ TEST_F(Receipts, OperationsAsBytes) {
     const std::string taxesAndText = " 01 02 03 04 " + bread + zeros(36);
     const std::string fourSums = hundred + " 02 00 00 00 00" + zeros(10);
     const std::string closing = " 06 FF" + taxesAndText;
-    const std::pair<Method, std::string> cases[] = {
+    const std::pair<CommandCall, std::string> cases[] = {
         {&TFiscalPrinter::OpenCheck, "8D" + P + " 02"},
         {&TFiscalPrinter::Sale, "80" + P + item},
         {&TFiscalPrinter::Buy, "81" + P + item},
@@ -105,7 +103,7 @@ TEST_F(Receipts, OperationsAsBytes) {
         {&TFiscalPrinter::CheckSubTotal, "89" + P},
     };
     for (const auto& [method, bytes] : cases) {
-        EXPECT_EQ((printer.*method)(), 0) << bytes << ": " << printer.ResultCodeDescription;
+        EXPECT_EQ(method(printer), 0) << bytes << ": " << printer.ResultCodeDescription;
         EXPECT_THAT(sent(), ElementsAre(bytes));
     }
     EXPECT_EQ(printer.Change, Currency{100'000});
@@ -118,7 +116,7 @@ TEST_F(Receipts, OperationsAsBytes) {
 
 TEST_F(Receipts, WhatFitsNoFieldIsNotSent) {
     const struct {
-        Method method;
+        CommandCall method;
         std::function<void()> spoil;
         const char* name;
     } cases[] = {
@@ -147,7 +145,7 @@ TEST_F(Receipts, WhatFitsNoFieldIsNotSent) {
         printer.Assign(good);
         printer.Summ16 = {};
         spoil();
-        EXPECT_EQ((printer.*method)(), -9) << name;
+        EXPECT_EQ(method(printer), -9) << name;
         EXPECT_EQ(printer.ResultCodeDescription,
                   "Неверное значение свойства " + std::string(name) + ".");
     }
@@ -156,8 +154,8 @@ TEST_F(Receipts, WhatFitsNoFieldIsNotSent) {
 
 TEST_F(Receipts, LongTextGivesWay) {
     for (int i = 0; i < 300; ++i) printer.StringForPrinting += "я";
-    const auto sizeOf = [this](Method method) {
-        EXPECT_EQ((printer.*method)(), 0) << printer.ResultCodeDescription;
+    const auto sizeOf = [this](CommandCall method) {
+        EXPECT_EQ(method(printer), 0) << printer.ResultCodeDescription;
         return (sent().back().size() + 1) / 3;
     };
     EXPECT_EQ(sizeOf(&TFiscalPrinter::Sale), 253u);

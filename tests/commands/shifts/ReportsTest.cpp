@@ -1,4 +1,5 @@
 #include "commands/PrinterFixture.h"
+#include "commands/memory/FiscalMemory.h"
 #include "emulator/till/Till.h"
 #include "platform/Date.h"
 
@@ -7,8 +8,6 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 
 namespace {
-
-using Method = int (TFiscalPrinter::*)();
 
 class Reports : public PrinterFixture {
   protected:
@@ -19,8 +18,8 @@ class Reports : public PrinterFixture {
     }
 
     // What the method sends, or the property that it refuses.
-    std::string outcomeOf(Method method) {
-        (printer.*method)();
+    std::string outcomeOf(CommandCall method) {
+        method(printer);
         const auto commands = sent();
         if (commands.size() == 1) return commands[0];
         return commands.empty() ? printer.ResultCodeDescription : "several commands";
@@ -31,15 +30,15 @@ TEST_F(Reports, CommandsCarryTheirFields) {
     printer.RegisterNumber = 0xF1;
     printer.WareCode = 0x0123;
     printer.ReportType = true;
-    printer.Set_FirstSessionDate(*toDate({2021, 2, 1}));
-    printer.Set_LastSessionDate(*toDate({2021, 2, 28}));
+    memory::Set_FirstSessionDate(printer, *toDate({2021, 2, 1}));
+    memory::Set_LastSessionDate(printer, *toDate({2021, 2, 28}));
     printer.FirstSessionNumber = 258, printer.LastSessionNumber = 772;
     printer.NewPasswordTI = 7;
     printer.RNM = "12345678", printer.INN = "7701234567";
     printer.SerialNumber = "123";
     printer.FECRDate = *toDate({2026, 12, 25}), printer.Set_TimeStr("14:07:09");
     const struct {
-        Method method;
+        CommandCall method;
         const char* bytes;
     } cases[] = {
         {&TFiscalPrinter::PrintReportWithoutCleaning, "40 1E 00 00 00"},
@@ -48,23 +47,22 @@ TEST_F(Reports, CommandsCarryTheirFields) {
         {&TFiscalPrinter::GetCashReg, "1A 1E 00 00 00 F1"},
         {&TFiscalPrinter::GetCashRegEx, "1A 1E 00 00 00 F1 00"},
         {&TFiscalPrinter::GetWareBaseCashRegs, "FF 1A 1E 00 00 00 23 01"},
-        {&TFiscalPrinter::FiscalReportForDatesRange, "66 1E 00 00 00 01 01 02 15 1C 02 15"},
-        {&TFiscalPrinter::FiscalReportForSessionRange, "67 1E 00 00 00 01 02 01 04 03"},
-        {&TFiscalPrinter::GetShortReportInSessionRange, "D2 1E 00 00 00 02 01 04 03"},
-        {&TFiscalPrinter::GetShortReportInDatesRange, "D3 1E 00 00 00 01 02 15 1C 02 15"},
-        {&TFiscalPrinter::Fiscalization,
-         "65 1E 00 00 00 07 00 00 00 4E 61 BC 00 00 87 83 07 CB 01 00"},
-        {&TFiscalPrinter::FiscalizationWithLongRNM,
+        {&memory::FiscalReportForDatesRange, "66 1E 00 00 00 01 01 02 15 1C 02 15"},
+        {&memory::FiscalReportForSessionRange, "67 1E 00 00 00 01 02 01 04 03"},
+        {&memory::GetShortReportInSessionRange, "D2 1E 00 00 00 02 01 04 03"},
+        {&memory::GetShortReportInDatesRange, "D3 1E 00 00 00 01 02 15 1C 02 15"},
+        {&memory::Fiscalization, "65 1E 00 00 00 07 00 00 00 4E 61 BC 00 00 87 83 07 CB 01 00"},
+        {&memory::FiscalizationWithLongRNM,
          "0D 1E 00 00 00 07 00 00 00 4E 61 BC 00 00 00 00 87 83 07 CB 01 00"},
-        {&TFiscalPrinter::SetLongSerialNumber, "0E 1E 00 00 00 7B 00 00 00 00 00 00"},
-        {&TFiscalPrinter::SetSerialNumber, "FE F5 30 30 30 30 30 30 30 30 30 30 30 30 30 31 32 33"},
-        {&TFiscalPrinter::InitFM, "61"},
+        {&memory::SetLongSerialNumber, "0E 1E 00 00 00 7B 00 00 00 00 00 00"},
+        {&memory::SetSerialNumber, "FE F5 30 30 30 30 30 30 30 30 30 30 30 30 30 31 32 33"},
+        {&memory::InitFM, "61"},
         {&TFiscalPrinter::SetDate, "22 1E 00 00 00 19 0C 1A"},
         {&TFiscalPrinter::SetTime, "21 1E 00 00 00 0E 07 09"},
     };
     for (const auto& [method, bytes] : cases) EXPECT_EQ(outcomeOf(method), bytes);
     printer.KnownModel().SetCapFN(false);
-    EXPECT_EQ(outcomeOf(&TFiscalPrinter::SetSerialNumber), "60 1E 00 00 00 7B 00 00 00");
+    EXPECT_EQ(outcomeOf(&memory::SetSerialNumber), "60 1E 00 00 00 7B 00 00 00");
 }
 
 TEST_F(Reports, ValuesOutsideTheirFieldsAreNotSent) {
@@ -72,25 +70,25 @@ TEST_F(Reports, ValuesOutsideTheirFieldsAreNotSent) {
     const struct {
         const char* property;
         void (*spoil)(Printer&);
-        Method method;
+        CommandCall method;
     } cases[] = {
         {"RegisterNumber", [](Printer& p) { p.RegisterNumber = 300; }, &Printer::GetCashReg},
         {"WareCode", [](Printer& p) { p.WareCode = 0; }, &Printer::GetWareBaseCashRegs},
         {"OperationType", [](Printer& p) { p.OperationType = 2; }, &Printer::JournalOperation},
-        {"CheckingType", [](Printer& p) { p.CheckingType = 5; }, &Printer::CheckFM},
+        {"CheckingType", [](Printer& p) { p.CheckingType = 5; }, &memory::CheckFM},
         {"LastSessionNumber", [](Printer& p) { p.LastSessionNumber = 10'000; },
-         &Printer::GetShortReportInSessionRange},
+         &memory::GetShortReportInSessionRange},
         {"FirstSessionDate",
          [](Printer& p) {
-             p.Set_FirstSessionDate(*toDate({1999, 12, 31}));
+             memory::Set_FirstSessionDate(p, *toDate({1999, 12, 31}));
          },
-         &Printer::GetShortReportInDatesRange},
-        {"RNM", [](Printer& p) { p.RNM = "1000000000000"; }, &Printer::Fiscalization},
-        {"INN", [](Printer& p) { p.RNM = "1", p.INN = "77O1"; }, &Printer::Fiscalization},
+         &memory::GetShortReportInDatesRange},
+        {"RNM", [](Printer& p) { p.RNM = "1000000000000"; }, &memory::Fiscalization},
+        {"INN", [](Printer& p) { p.RNM = "1", p.INN = "77O1"; }, &memory::Fiscalization},
         {"NewPasswordTI", [](Printer& p) { p.NewPasswordTI = 1'000'000'000; },
-         &Printer::Fiscalization},
+         &memory::Fiscalization},
         {"RegistrationNumber", [](Printer& p) { p.RegistrationNumber = 300; },
-         &Printer::GetFiscalizationParameters},
+         &memory::GetFiscalizationParameters},
         {"Date",
          [](Printer& p) {
              p.FECRDate = *toDate({1999, 12, 31});
@@ -98,7 +96,7 @@ TEST_F(Reports, ValuesOutsideTheirFieldsAreNotSent) {
          &Printer::SetDate},
         {"SerialNumber",
          [](Printer& p) { p.KnownModel().SetCapFN(false), p.SerialNumber = "100000000"; },
-         &Printer::SetSerialNumber},
+         &memory::SetSerialNumber},
     };
     for (const auto& [property, spoil, method] : cases) {
         spoil(printer);
@@ -108,10 +106,10 @@ TEST_F(Reports, ValuesOutsideTheirFieldsAreNotSent) {
 }
 
 TEST_F(Reports, ImpossibleDatesOfShiftsAreZero) {
-    printer.Set_LastSessionDate(*toDate({2024, 3, 5}));
-    EXPECT_EQ(printer.Get_LastSessionDate(), *toDate({2024, 3, 5}));
+    memory::Set_LastSessionDate(printer, *toDate({2024, 3, 5}));
+    EXPECT_EQ(memory::Get_LastSessionDate(printer), *toDate({2024, 3, 5}));
     printer.FLastSessionDay = printer.FLastSessionMonth = printer.FLastSessionYear = 0;
-    EXPECT_EQ(printer.Get_LastSessionDate(), 0);
+    EXPECT_EQ(memory::Get_LastSessionDate(printer), 0);
 }
 
 TEST_F(Reports, NamesOfRegistersNeedNoRegister) {

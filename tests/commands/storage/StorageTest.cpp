@@ -15,7 +15,7 @@ class Storage : public PrinterFixture {};
 
 TEST_F(Storage, QuestionsGoOutAsTheRegisterExpectsThem) {
     const struct {
-        int (Printer::*method)();
+        CommandCall method;
         std::string command;
         void (*given)(Printer&) = [](Printer&) {};
     } cases[] = {
@@ -32,7 +32,7 @@ TEST_F(Storage, QuestionsGoOutAsTheRegisterExpectsThem) {
     };
     for (const auto& [method, command, given] : cases) {
         given(printer);
-        EXPECT_EQ((printer.*method)(), 0x37) << "the bare register has none of them";
+        EXPECT_EQ(method(printer), 0x37) << "the bare register has none of them";
         EXPECT_THAT(sent(), Contains(command));
     }
 }

@@ -173,7 +173,7 @@ TEST_F(ReceiptCopy, AsksNoMoreAfterALostLink) {
 TEST_F(ReceiptCopy, OfEveryClosing) {
     struct Case {
         const char* name;
-        int (TFiscalPrinter::*close)();
+        CommandCall close;
     };
     for (const auto& [name, close] :
          {Case{"8E", &TFiscalPrinter::CloseCheckEx}, Case{"FF45", &TFiscalPrinter::FNCloseCheckEx},
@@ -185,7 +185,7 @@ TEST_F(ReceiptCopy, OfEveryClosing) {
         printer.StringForPrinting.clear();
         printer.Summ1 = {};
         printer.Summ5 = {1'005'000 - printer.RoundingSumm * 100};
-        ASSERT_EQ((printer.*close)(), 0) << name << printer.ResultCodeDescription;
+        ASSERT_EQ(close(printer), 0) << name << printer.ResultCodeDescription;
         printer.Summ5 = {};
         const auto document = till.documents().back();
         EXPECT_THAT(lastText(),

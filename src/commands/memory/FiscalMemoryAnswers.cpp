@@ -1,5 +1,3 @@
-// The answers of fiscalization and of the reports from the fiscal memory.
-
 #include "commands/AnswerFields.h"
 #include "commands/AnswerLayouts.h"
 
@@ -80,8 +78,27 @@ constexpr AnswerField memoryCheck[] = {
     {1, 2, number<&Printer::RecordCount>},
 };
 
+// 0xD2, 0xD3: reports over a range of shifts
+constexpr AnswerField sessionReport[] = {
+    {0, 2, number<&Printer::FirstSessionNumber>},
+    {2, 2, number<&Printer::LastSessionNumber>},
+    {4, 1, number<&Printer::FFirstSessionDay>},
+    {5, 1, number<&Printer::FFirstSessionMonth>},
+    {6, 1, number<&Printer::FFirstSessionYear>},
+    {7, 1, number<&Printer::FLastSessionDay>},
+    {8, 1, number<&Printer::FLastSessionMonth>},
+    {9, 1, number<&Printer::FLastSessionYear>},
+    {10, 8, money<&Printer::Summ1>},
+    {18, 6, money<&Printer::Summ2>},
+    {24, 6, money<&Printer::Summ3>},
+    {30, 6, money<&Printer::Summ4>},
+};
+
+constexpr AnswerField longRegistrationNumber[] = {{0, rest, trimmedText<&Printer::RNM>}};
+
 constexpr AnswerLayout layouts[] = {
     {.first = 0x0D, .least = 7, .fields = fiscalization},
+    {.first = 0x0F, .fields = longRegistrationNumber},
     {.first = 0x62, .least = 27, .fields = memorySums, .carriesSums = true},
     {.first = 0x63, .least = 5, .fields = lastRecord},
     {.first = 0x64, .least = 10, .fields = sessionRange},
@@ -89,10 +106,11 @@ constexpr AnswerLayout layouts[] = {
     {.first = 0x66, .last = 0x67, .least = 10, .fields = sessionRange},
     {.first = 0x69, .least = 20, .more = moreOfSKNO, .fields = registration},
     {.first = 0x6A, .least = 3, .fields = memoryCheck},
+    {.first = 0xD2, .last = 0xD3, .least = 36, .fields = sessionReport, .carriesSums = true},
 };
 
 }  // namespace
 
-std::span<const AnswerLayout> reportAnswers() { return layouts; }
+std::span<const AnswerLayout> memoryAnswers() { return layouts; }
 
 }  // namespace talvex
