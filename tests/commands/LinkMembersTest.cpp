@@ -87,6 +87,7 @@ TEST_F(LinkMembers, TimeoutsOfCommandsCanBeChangedAndKept) {
     EXPECT_EQ(other.GetCommandParams(), -9);
 
     if (!isRoot()) return;
+    std::filesystem::permissions(folder.path(), std::filesystem::perms(0755));
     expectDone(startAs(5010, 5010, [] {
         TFiscalPrinter till;
         till.CommandIndex = 203;
