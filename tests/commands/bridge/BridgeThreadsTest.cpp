@@ -147,6 +147,26 @@ TEST_F(BridgeThreads, ServiceHearsOfTheSale) {
                                     code, "receiptData " + document + " 0", "errorEvent 100 ККТ"));
 }
 
+TEST_F(BridgeThreads, EachReceiptIsToldWithItsOwnCodes) {
+    join();
+    subscribe();
+    EXPECT_EQ(printer.OpenSession(), 0) << printer.ResultCodeDescription;
+    std::vector<std::string> told;
+    for (const std::string code : {"0104601234567890215ABC", "0104601234567890215DEF"}) {
+        EXPECT_EQ(sell(code), 0) << printer.ResultCodeDescription;
+        EXPECT_EQ(pay(), 0) << printer.ResultCodeDescription;
+        std::string receipt;
+        waitFor([&] {
+            receipt = service().messages().back();
+            return receipt.find("\"receiptData\"") != std::string::npos;
+        });
+        told.push_back(receipt);
+    }
+    EXPECT_THAT(told[0], HasSubstr("ABC"));
+    EXPECT_THAT(told[1], HasSubstr("DEF"));
+    EXPECT_THAT(told[1], Not(HasSubstr("ABC")));
+}
+
 TEST_F(BridgeThreads, HangingServiceHoldsUpNobody) {
     join();
     subscribe();
