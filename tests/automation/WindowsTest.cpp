@@ -60,9 +60,9 @@ TEST_F(Windows, TakeNoStepBehindARefusedOne) {
     device.answer("13", "13 4F");
     device.answer("28", "28 00 1E");
     driver->Set_DrawerNumber(7);
-    const ObjectAnswer answer = perform(
-        {Keep("DrawerNumber"), Set("DrawerNumber", 1), Call("Beep"), Call("OpenDrawer")},
-        *driver.get());
+    const ObjectAnswer answer =
+        perform({Keep("DrawerNumber"), Set("DrawerNumber", 1), Call("Beep"), Call("OpenDrawer")},
+                *driver.get());
     EXPECT_EQ(answer.code, 0x4F);
     EXPECT_EQ(answer.text, "Неверный пароль");
     EXPECT_EQ(device.executed("28"), 0);

@@ -77,12 +77,14 @@ TEST_F(LinkMembers, TimeoutsOfCommandsCanBeChangedAndKept) {
     EXPECT_EQ(printer.FCommandCode, 0xFF75);
     printer.FCommandTimeout = 4321;
     printer.SetCommandParams();
+    printer.SetTimeoutsUsing(1);
     printer.SaveCommandParams();
 
     TFiscalPrinter other;
     other.CommandIndex = 203;
     other.GetCommandParams();
     EXPECT_EQ(other.FCommandTimeout, 4321);
+    EXPECT_EQ(other.GetTimeoutsUsing(), 1);
     other.CommandIndex = 204;
     EXPECT_EQ(other.GetCommandParams(), -9);
 

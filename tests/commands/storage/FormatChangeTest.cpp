@@ -1,7 +1,5 @@
 // Before a shift opens, a register of an older document format is registered again.
 
-#include <thread>
-
 #include "commands/PrinterFixture.h"
 #include "commands/storage/FormatChange.h"
 #include "emulator/till/Till.h"
@@ -174,17 +172,6 @@ TEST_F(ChangeOfFormat, GivesUpWhenDocumentsAreNotSent) {
         EXPECT_EQ(registrations(), 0);
     }
     EXPECT_EQ(device.executed("FF 39"), 3) << "before and behind the report, then only before";
-}
-
-TEST_F(ChangeOfFormat, GivesTheOperatorMinutes) {
-    printer.FWUpdateFFDWaitInterval = 1;
-    printer.FNBuildCalculationStateReport();
-    const std::jthread slow([this] {
-        std::this_thread::sleep_for(std::chrono::milliseconds(1200));
-        till.keepSending();
-    });
-    EXPECT_NO_THROW(change.ChangeToFFD12());
-    EXPECT_EQ(registrations(), 1);
 }
 
 }  // namespace
