@@ -3,6 +3,7 @@
 #include <thread>
 
 #include "automation/Host.h"
+#include "automation/ObjectCalls.h"
 #include "automation/VXTalvex.h"
 
 using namespace talvex;
@@ -52,6 +53,20 @@ TEST_F(Windows, WorkWithTheObjectWhileTheyStand) {
     EXPECT_EQ(resultText(), "the window program has ended");
     driver->Get_OFDExchangeSuspended(&suspended);
     EXPECT_EQ(suspended, VARIANT_FALSE);
+}
+
+TEST_F(Windows, TakeNoStepBehindARefusedOne) {
+    connectTo(device.listen());
+    device.answer("13", "13 4F");
+    device.answer("28", "28 00 1E");
+    driver->Set_DrawerNumber(7);
+    const ObjectAnswer answer =
+        perform({Keep("DrawerNumber"), Set("DrawerNumber", 1), Call("Beep"), Call("OpenDrawer")},
+                *driver.get());
+    EXPECT_EQ(answer.code, 0x4F);
+    EXPECT_EQ(answer.text, "Неверный пароль");
+    EXPECT_EQ(device.executed("28"), 0);
+    EXPECT_EQ(number(&ITalvex::Get_DrawerNumber), 7);
 }
 
 }  // namespace

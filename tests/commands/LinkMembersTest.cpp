@@ -77,16 +77,19 @@ TEST_F(LinkMembers, TimeoutsOfCommandsCanBeChangedAndKept) {
     EXPECT_EQ(printer.FCommandCode, 0xFF75);
     printer.FCommandTimeout = 4321;
     printer.SetCommandParams();
+    printer.SetTimeoutsUsing(1);
     printer.SaveCommandParams();
 
     TFiscalPrinter other;
     other.CommandIndex = 203;
     other.GetCommandParams();
     EXPECT_EQ(other.FCommandTimeout, 4321);
+    EXPECT_EQ(other.GetTimeoutsUsing(), 1);
     other.CommandIndex = 204;
     EXPECT_EQ(other.GetCommandParams(), -9);
 
     if (!isRoot()) return;
+    std::filesystem::permissions(folder.path(), std::filesystem::perms(0755));
     expectDone(startAs(5010, 5010, [] {
         TFiscalPrinter till;
         till.CommandIndex = 203;

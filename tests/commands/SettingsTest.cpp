@@ -1,7 +1,9 @@
 #include <fstream>
+#include <map>
 
 #include "Accounts.h"
 #include "commands/PrinterFixture.h"
+#include "commands/SettingsTable.h"
 #include "foundation/AuthKey.h"
 #include "foundation/StorageRoot.h"
 #include "platform/SettingsStore.h"
@@ -17,17 +19,34 @@ class Settings : public PrinterFixture {};
 TEST_F(Settings, AreTheSameAfterSavingAndLoading) {
     printer.LoadParams();
     EXPECT_EQ(printer.ConnectionParams().Timeout, 3000);
-    printer.ConnectionParams().Timeout = 1234;
-    printer.OFDServer = "ofd.example";
-    printer.WrapStrings = false;
+    // Each gets a value of its own, so that none can take another's.
+    std::map<std::string_view, SettingsValue> values = {{"BaudRate", 7}, {"ProtocolType", 2}};
+    int number = 100;
+    for (const Setting& setting : driverSettings()) {
+        if (setting.encrypted) continue;
+        const SettingsValue usual = setting.get(printer);
+        SettingsValue& value = values[setting.name];
+        if (std::holds_alternative<std::string>(usual)) {
+            value = (folder.path() / setting.name).string();
+        } else if (value == SettingsValue()) {
+            value = ++number;
+        }
+        setting.set(printer, value);
+        if (setting.get(printer) == SettingsValue(1)) value = 1 - std::get<std::int32_t>(usual);
+        setting.set(printer, value);
+    }
+    // Two that nobody reads, and one that the list of devices overrules.
+    for (const char* unused : {"LogCommands", "LogMethods", "CurrentDevice"}) values[unused] = 0;
     printer.SbpPassword = "тайна";
-    EXPECT_EQ(printer.SaveParams(), 0);
+    EXPECT_EQ(printer.SaveParams(), 0) << printer.ResultCodeDescription;
 
     TFiscalPrinter other;
-    EXPECT_EQ(other.LoadParams(), 0);
-    EXPECT_EQ(other.ConnectionParams().Timeout, 1234);
-    EXPECT_EQ(other.OFDServer, "ofd.example");
-    EXPECT_FALSE(other.WrapStrings);
+    EXPECT_EQ(other.LoadParams(), 0) << other.ResultCodeDescription;
+    for (const Setting& setting : driverSettings()) {
+        if (setting.encrypted) continue;
+        EXPECT_EQ(setting.get(other), values[setting.name]) << setting.name;
+    }
+    Logger().SetEnabled(false);
     EXPECT_EQ(other.SbpPassword, "тайна");
     const Bytes stored = readFile(userDataFolder() / "settings.json");
     EXPECT_EQ(charactersOf(stored).find("тайна"), std::string_view::npos);

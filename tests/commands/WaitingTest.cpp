@@ -1,6 +1,7 @@
 // Waits that are part of other calls: they ask with a pause, and end however the register behaves.
 
 #include "commands/PrinterFixture.h"
+#include "foundation/DriverError.h"
 
 using namespace talvex;
 
@@ -38,6 +39,13 @@ TEST_F(Waiting, EndsAtAPrinterThatHangs) {
             EXPECT_GT(std::ranges::count(commands, "10 1E 00 00 00"), 2);
             EXPECT_LT(commands.size(), 20u);
         }
+    }
+}
+
+TEST_F(Waiting, EndsWhereThereIsNoPaper) {
+    for (const std::string submode : {"01", "02"}) {  // missing all the while, ran out amid a print
+        device.answer("10", "10 00 1E D3 03 04 " + submode + " 00 A8 D8 00 00 00 00 00 00");
+        EXPECT_EQ(printer.WaitForPrinting(), result::NoPaper) << submode;
     }
 }
 

@@ -37,7 +37,6 @@ TEST_F(CompanionPages, SettingsAreWrittenForAServiceThatIsMissing) {
     closed();
     TServerParamsRec stored;
     stored.Read(GetModulePath() / "Dastrel" / "Dastrel.ini");
-    std::filesystem::remove_all(GetModulePath() / "Dastrel");
     EXPECT_EQ(stored.Port, 2080);
     EXPECT_TRUE(stored.LogEx);
 }

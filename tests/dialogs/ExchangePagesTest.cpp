@@ -5,7 +5,6 @@
 #include "dialogs/ParamsHost.h"
 #include "foundation/AuthKey.h"
 #include "foundation/BinUtils.h"
-#include "foundation/Folders.h"
 
 using namespace talvex;
 using testing::HasSubstr;
@@ -13,11 +12,7 @@ using testing::StartsWith;
 
 namespace {
 
-class ExchangePages : public ParamsHost {
-  protected:
-    // It lies beside the driver, for every test to see.
-    ~ExchangePages() override { std::filesystem::remove(GetModulePath() / "Timeouts.cfg"); }
-};
+class ExchangePages : public ParamsHost {};
 
 TEST_F(ExchangePages, LogIsWrittenWhereAPersonSays) {
     openPage("01. Лог");

@@ -85,7 +85,6 @@ TEST(CatalogueDeathTest, GetResSpeaksTheChosenLanguage) {
             _exit(translated ? 0 : 1);
         },
         testing::ExitedWithCode(0), "");
-    std::filesystem::remove_all(locale);
 }
 
 class LearnedTexts : public testing::Test {

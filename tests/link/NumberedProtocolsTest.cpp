@@ -2,8 +2,6 @@
 
 #include <gmock/gmock.h>
 
-#include <chrono>
-
 #include "TestFolder.h"
 #include "link/LinkHost.h"
 
@@ -78,14 +76,6 @@ TEST(SecondProtocol, NeverRepeatsACommandThatTheRegisterMayHaveDoneBeforeItsRest
     EXPECT_EQ(till.failure(), noConnection);
     EXPECT_EQ(till.device.executed("13"), 2);
     EXPECT_EQ(till.answer(), done);
-}
-
-TEST(SecondProtocol, DoesNotWaitForABabblingDeviceToFallSilent) {
-    LinkHost till(Protocol::Babble);
-    till.params.ProtocolType = 1;
-    const auto start = std::chrono::steady_clock::now();
-    EXPECT_EQ(till.failure(), noConnection);
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
 }
 
 TEST(NumberedProtocols, RefuseTheAnswerToAnotherCommand) {

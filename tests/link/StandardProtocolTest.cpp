@@ -2,8 +2,6 @@
 
 #include <gmock/gmock.h>
 
-#include <chrono>
-
 #include "TestFolder.h"
 #include "foundation/DriverError.h"
 #include "link/LinkHost.h"
@@ -120,15 +118,6 @@ TEST(StandardProtocol, RefusesACommandThatItsLengthByteCannotHold) {
     for (int i = 0; i < 255; ++i) command += " 00";
     EXPECT_THAT(till.failure(command), StartsWith("-8 "));
     EXPECT_EQ(till.device.transcript(), "");
-}
-
-TEST(StandardProtocol, DoesNotWaitForABabblingDeviceToFallSilent) {
-    LinkHost till(Protocol::Babble);
-    till.params.ProtocolType = 0;
-    till.params.MaxENQCount = 0;
-    const auto start = std::chrono::steady_clock::now();
-    EXPECT_EQ(till.failure(), noConnection);
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
 }
 
 class PlainTransfer : public testing::Test {

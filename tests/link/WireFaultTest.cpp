@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 
 #include <atomic>
+#include <chrono>
 #include <thread>
 #include <vector>
 
@@ -121,6 +122,17 @@ TEST_P(WireFaults, NeitherDeceiveNorLast) {
         EXPECT_TRUE(each.trouble.empty()) << each.name << ": " << each.trouble;
 }
 
+// A receipt that closes, or a report, takes the register longer than any byte takes on the line.
+TEST_P(WireFaults, AreNotSeenInARegisterThatThinks) {
+    const TestFolder folder;
+    const auto till = tillOn(GetParam(), 1);
+    till->params.Timeout = 100;
+    till->commandTimeout = 5000;
+    till->device.misbehave("13", emulator::Fault::Late, 600);
+    EXPECT_EQ(till->answer(first), firstAnswer);
+    EXPECT_EQ(till->device.executed(first), 1);
+}
+
 INSTANTIATE_TEST_SUITE_P(Lines, WireFaults,
                          testing::Values(Line{"StandardTcp", Protocol::Standard, false},
                                          Line{"StandardSerial", Protocol::Standard, true},
@@ -130,5 +142,22 @@ INSTANTIATE_TEST_SUITE_P(Lines, WireFaults,
                                          Line{"ThirdTcp", Protocol::Third, false},
                                          Line{"ThirdSerial", Protocol::Third, true}),
                          [](const auto& info) { return std::string(info.param.name); });
+
+TEST(BabblingDevice, IsNotWaitedForUntilItFallsSilent) {
+    const struct {
+        int protocol;
+        const char* failure;
+    } cases[] = {{0, "-1 Нет связи"},
+                 {1, "-1 Нет связи"},
+                 {2, "Многоканальный протокол не поддерживается."}};
+    for (const auto& [protocol, failure] : cases) {
+        LinkHost till(Protocol::Babble);
+        till.params.ProtocolType = protocol;
+        till.params.MaxENQCount = 0;
+        const auto start = std::chrono::steady_clock::now();
+        EXPECT_EQ(till.failure(), failure) << protocol;
+        EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5)) << protocol;
+    }
+}
 
 }  // namespace

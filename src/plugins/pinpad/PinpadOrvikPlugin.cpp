@@ -57,12 +57,12 @@ void TPinpadOrvikParams::Save() const {
 }
 
 bool TPinpadOrvikPlugin::HandlesBefore(std::uint16_t command) const {
-    return params_.Enabled && closesReceipt(command);
+    return params_.Enabled && (closesReceipt(command) || cancelsReceipt(command));
 }
 
 bool TPinpadOrvikPlugin::HandlesAfter(std::uint16_t command) const {
     return params_.Enabled && driver_.ResultCode == result::Success &&
-           (cancelsReceipt(command) || (slip_ && closesReceipt(command)) || !delayedSlip_.empty());
+           ((slip_ && HandlesBefore(command)) || !delayedSlip_.empty());
 }
 
 CardNote TPinpadOrvikPlugin::noteOfRegister() {
@@ -101,7 +101,7 @@ void TPinpadOrvikPlugin::BeforeCommand(std::uint16_t command) {
     logger.Debug("BeforeCommand.begin {:02X}", command);
     slip_.reset();
     driver_.PluginsEnabled = false;  // these questions are not the host's
-    const std::int64_t kopecks = cardPart(command);
+    const std::int64_t kopecks = closesReceipt(command) ? cardPart(command) : 0;
     const CardNote note = noteOfRegister();
     auto noted = earlier(note, kopecks > 0);
     if (kopecks <= 0 && !noted) return;
@@ -111,6 +111,10 @@ void TPinpadOrvikPlugin::BeforeCommand(std::uint16_t command) {
     const int kind = driver_.FECRMode8Status;
 
     const bool isOfThisReceipt = noted && noted->document == document;
+    if (cancelsReceipt(command)) {
+        if (isOfThisReceipt) slip_ = noted->slip;
+        return;
+    }
     if (noted && !noted->isDone && isElsewhere(*noted) && (isOfThisReceipt || kopecks > 0)) {
         note.remove();
         failOnce(Format(GetRes("Оплата картой на терминале %s не завершена"), noted->terminal));
@@ -210,7 +214,7 @@ void TPinpadOrvikPlugin::endFinished(const CardNote& note) {
 
 void TPinpadOrvikPlugin::AfterCommand(std::uint16_t command) {
     hasSucceeded_ = true;
-    if (!cancelsReceipt(command) && !(slip_ && closesReceipt(command))) return;
+    if (!slip_ || !HandlesBefore(command)) return;
     logger.Debug("AfterCommand.begin {:02X}", command);
     const CardNote note = noteOfRegister();
     if (closesReceipt(command)) {

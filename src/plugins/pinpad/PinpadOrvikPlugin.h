@@ -51,7 +51,7 @@ class TPinpadOrvikPlugin : public IDriverPlugin {
 
     TFiscalPrinter& driver_;
     TPinpadOrvikParams params_;
-    // Of the receipt that is being closed: nothing when no card was charged for it.
+    // Of the receipt that is being closed or cancelled: nothing when no card was charged for it.
     std::optional<std::string> slip_;
     std::string delayedSlip_;    // of a closed receipt, until it is printed
     bool hasSucceeded_ = false;  // a command of this call

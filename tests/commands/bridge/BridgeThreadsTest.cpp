@@ -147,6 +147,28 @@ TEST_F(BridgeThreads, ServiceHearsOfTheSale) {
                                     code, "receiptData " + document + " 0", "errorEvent 100 ККТ"));
 }
 
+TEST_F(BridgeThreads, EachReceiptIsToldWithItsOwnCodes) {
+    join();
+    subscribe();
+    EXPECT_EQ(printer.OpenSession(), 0) << printer.ResultCodeDescription;
+    for (const std::string code : {"0104601234567890215ABC", "0104601234567890215DEF"}) {
+        EXPECT_EQ(sell(code), 0) << printer.ResultCodeDescription;
+        EXPECT_EQ(pay(), 0) << printer.ResultCodeDescription;
+    }
+    std::vector<std::string> told;
+    waitFor([&] {
+        told = service().messages();
+        std::erase_if(told, [](const auto& message) {
+            return message.find("\"receiptData\"") == std::string::npos;
+        });
+        return told.size() == 2;
+    });
+    ASSERT_EQ(told.size(), 2u);
+    EXPECT_THAT(told[0], HasSubstr("ABC"));
+    EXPECT_THAT(told[1], HasSubstr("DEF"));
+    EXPECT_THAT(told[1], Not(HasSubstr("ABC")));
+}
+
 TEST_F(BridgeThreads, HangingServiceHoldsUpNobody) {
     join();
     subscribe();

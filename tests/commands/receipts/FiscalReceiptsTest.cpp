@@ -59,6 +59,18 @@ TEST_F(FiscalReceipts, ItemsCarryTheirSums) {
                             "FF 4B" + password + " 64 00 00 00 00 C8 00 00 00 00 01 D7 E0 E9"));
 }
 
+TEST_F(FiscalReceipts, TagsStandWhereTheRegisterLooksForThem) {
+    device.answer("FF 46", "FF 46 00");
+    device.answer("FF 4D", "FF 4D 00");
+    printer.MeasureUnit = 10;
+    const auto item = testing::StartsWith("FF 46"), tag = testing::StartsWith("FF 4D");
+    EXPECT_EQ(printer.FNOperation(), 0) << printer.ResultCodeDescription;
+    EXPECT_THAT(sent(), ElementsAre(item, tag));
+    printer.KnownModel().SetCapVarnok(true);
+    EXPECT_EQ(printer.FNOperation(), 0) << printer.ResultCodeDescription;
+    EXPECT_THAT(sent(), ElementsAre(tag, item));
+}
+
 // From another program, say, while this one goes on with its connection.
 TEST_F(FiscalReceipts, RegisterMayBeToldToCountWholeRoubles) {
     emulator::Till till(device);

@@ -157,18 +157,21 @@ TEST_F(ChangeOfFormat, ProgramThatWasKilledIsFollowedByOneThatGoesOn) {
 
 TEST_F(ChangeOfFormat, GivesUpWhenDocumentsAreNotSent) {
     printer.FWUpdateFFDWaitInterval = 0;
-    printer.FNBuildCalculationStateReport();
-    try {
-        change.ChangeToFFD12();
-        ADD_FAILURE() << "documents wait";
-    } catch (const EDriverError& error) {
-        EXPECT_EQ(error.ErrorCode(), -8);
-        EXPECT_THAT(error.what(), HasSubstr("Есть неотправленные в ОФД документы"));
+    for (const char* waiting : {"its own report", "that and an older one"}) {
+        SCOPED_TRACE(waiting);
+        till.clearTape();
+        try {
+            change.ChangeToFFD12();
+            ADD_FAILURE() << "documents wait";
+        } catch (const EDriverError& error) {
+            EXPECT_EQ(error.ErrorCode(), -8);
+            EXPECT_THAT(error.what(), HasSubstr("Есть неотправленные в ОФД документы"));
+        }
+        EXPECT_THAT(till.tape(), HasSubstr("ВОССТАНОВИТЕ СВЯЗЬ"));
+        EXPECT_EQ(format(), "2 1 8");
+        EXPECT_EQ(registrations(), 0);
     }
-    EXPECT_THAT(till.tape(), HasSubstr("ВОССТАНОВИТЕ СВЯЗЬ"));
-    EXPECT_EQ(device.executed("FF 39"), 1);
-    EXPECT_EQ(format(), "2 1 8");
-    EXPECT_EQ(registrations(), 0);
+    EXPECT_EQ(device.executed("FF 39"), 3) << "before and behind the report, then only before";
 }
 
 }  // namespace

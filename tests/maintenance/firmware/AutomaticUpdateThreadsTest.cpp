@@ -108,6 +108,20 @@ TEST_F(AutomaticUpdateThreads, CriticalOneWaitsForTheReceipt) {
     EXPECT_EQ(memory.image(), newFirmware);
 }
 
+// Which the register's mode does not show.
+TEST_F(AutomaticUpdateThreads, CriticalOneWaitsForADocumentOfSeveralCalls) {
+    begin();
+    openShift();
+    call([&] { return printer.FNBeginCorrectionReceipt(); });
+    offer(true);
+    awaitOffer();
+    call([&] { return printer.Beep(); });
+    EXPECT_FALSE(updater->IsRunning());
+    call([&] { return printer.FNCancelDocument(); });
+    EXPECT_TRUE(updater->IsRunning());
+    EXPECT_EQ(finish(), success);
+}
+
 TEST_F(AutomaticUpdateThreads, FailedOneIsTriedAgainInTheEvening) {
     offer(true);
     begin();

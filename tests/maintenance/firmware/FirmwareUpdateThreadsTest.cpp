@@ -110,6 +110,12 @@ TEST_F(FirmwareUpdateThreads, RefusesFilesThatCannotBeWhole) {
     EXPECT_EQ(start(), -8);
 }
 
+TEST_F(FirmwareUpdateThreads, NothingIsWrittenWhenTheTablesCannotBeSaved) {
+    device.answer("1F 1E 00 00 00 04", "1F 4F");
+    EXPECT_EQ(update(), "2 Ошибка обновления: 79, Неверный пароль");
+    EXPECT_EQ(ordersToSwitch(), 0);
+}
+
 TEST_F(FirmwareUpdateThreads, FileThatGrowsMeanwhileIsNeverWritten) {
     for (const Method method : {Usb, Serial}) {
         writeFile(newFirmware);

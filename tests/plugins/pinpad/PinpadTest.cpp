@@ -2,10 +2,10 @@
 // is closed, and none for any other.
 
 #include <fstream>
-#include <sstream>
 
 #include "commands/PrinterFixture.h"
 #include "emulator/till/Till.h"
+#include "foundation/CodePage.h"
 #include "foundation/StorageRoot.h"
 #include "plugins/pinpad/CardTerminal.h"
 #include "plugins/pinpad/PinpadOrvikPlugin.h"
@@ -15,6 +15,7 @@ using emulator::Fault;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::Not;
 
 namespace {
 
@@ -40,7 +41,15 @@ class Pinpad : public PrinterFixture {
     }
     int closed() { return device.executed("85"); }
     bool isOpen() { return printer.GetShortECRStatus() == 0 && printer.FECRMode == 8; }
+    std::string logOfCancelling() {
+        Logger().SetFileName(folder.path() / "log");
+        Logger().SetEnabled(true);
+        EXPECT_EQ(printer.CancelCheck(), 0) << printer.ResultCodeDescription;
+        Logger().SetEnabled(false);
+        return decode(readFile(folder.path() / "log"), CodePage::Windows1251);
+    }
 
+    const Path note = settingsFolder() / "Pinpad/receipt-345678.json";
     CardTerminal terminal;
     emulator::Till till{device};
 };
@@ -151,25 +160,36 @@ TEST_P(PinpadCut, AnywhereMakesOneChargeAndOneReceipt) {
 }
 
 TEST_F(Pinpad, ACancelledPaymentIsNotTheNextCustomers) {
-    const auto file = folder.path() / "log";
     device.answer("85", "85 4A", 1);
     EXPECT_GT(printer.CloseCheck(), 0);
-    Logger().SetFileName(file);
-    Logger().SetEnabled(true);
-    EXPECT_EQ(printer.CancelCheck(), 0);
-    Logger().SetEnabled(false);
-    std::ostringstream log;
-    log << std::ifstream(file).rdbuf();
-    EXPECT_THAT(log.str(), HasSubstr("1234.56, RRN 000000120001"));
+    EXPECT_THAT(logOfCancelling(), HasSubstr("нужен возврат на терминале: картой оплачено 1234.56, "
+                                             "RRN 000000120001"));
 
     sell();
     EXPECT_EQ(printer.CloseCheck(), 0) << printer.ResultCodeDescription;
     EXPECT_THAT(terminal.ledger(), ElementsAre(charged, charged));
 }
 
+// Or the cashier pays the first customer back.
+TEST_F(Pinpad, ACancelledReceiptInCashIsNotTheOnePaidByCard) {
+    for (const bool answerIsLost : {false, true}) {
+        if (answerIsLost) device.misbehave("85", Fault::Cut);
+        printer.Summ2 = {12'000'000};
+        printer.Summ3 = {300'000};
+        printer.Summ4 = {45'600};
+        EXPECT_EQ(printer.CloseCheck() != 0, answerIsLost) << printer.ResultCodeDescription;
+        EXPECT_FALSE(isOpen());
+        EXPECT_EQ(exists(note), answerIsLost);
+        printer.Summ3 = printer.Summ4 = {};
+        sell();
+        EXPECT_THAT(logOfCancelling(), Not(HasSubstr("картой оплачено"))) << answerIsLost;
+        sell();
+    }
+    EXPECT_THAT(terminal.ledger(), ElementsAre(charged, charged));
+}
+
 // A spare terminal knows nothing of the first one's payments, and its own last one is another's.
 TEST_F(Pinpad, TakesNoPaymentOfASpareTerminalForItsOwn) {
-    const auto note = settingsFolder() / "Pinpad/receipt-345678.json";
     const std::string unfinished =
         R"({"document":DOC,"kopecks":123456,"lastRRN":0,"isDone":false,"rrn":0,"slip":"",)"
         R"("terminal":"10.0.0.9"})";
