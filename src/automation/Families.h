@@ -14,6 +14,7 @@
 #include "commands/marking/Marking.h"
 #include "commands/memory/FiscalMemory.h"
 #include "commands/payments/Payments.h"
+#include "commands/service/Service.h"
 #include "commands/slip/Slip.h"
 #include "plugins/marking_scanner/MarkingScanner.h"
 #include "plugins/receipt_copy/ReceiptCopies.h"

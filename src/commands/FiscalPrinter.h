@@ -114,6 +114,8 @@ class TFiscalPrinter : public TDriverState {
     int SendAuth(const Command& command);         // and for a fiscal document, with its proof
     // The same for what needs an open shift. One that can't be sent opens none.
     int sendInSession(const Command& command, bool isAuthorized = false);
+    // For what is no command of the register.
+    int onDriver(FunctionRef<void(IPrinterDriver&)> work);  // what it throws becomes the result
     // What belongs to an item has failed: the text begins by saying that the item itself is sold.
     int failBehindItem(int code);
 
@@ -326,22 +328,6 @@ class TFiscalPrinter : public TDriverState {
 
     // Identity and service
     std::int32_t GetEnteredTaxPassword() const { return devices_.FLDTaxPassword; }
-    int Beep();
-    int Test();
-    int InterruptTest();
-    int DampRequest();
-    int GetData();
-    int InterruptDataStream();
-    int ResetSettings();
-    int InitEEPROM();
-    int RebootKKT();
-    int SetPointPosition();
-    int GetECRParams();
-    int ReadModemParameter();
-    int WriteModemParameter();
-    int ExchangeBytes();
-    int LoadFileOnSDCard();
-    int LoadBlockOnSDCard();
     int ShowPayParams() { return NotSupported(); }
     int GetCloudCashDeskParams() { return ClearResult(); }
     int ReadSerialNumber();
@@ -692,7 +678,6 @@ class TFiscalPrinter : public TDriverState {
     int GetFontParams();
     int charactersInLine();
 
-    int onDriver(FunctionRef<void(IPrinterDriver&)> work);  // what it throws becomes the result
     bool isLinkLost(int code) const;
     using Clock = std::chrono::steady_clock;
     int waitWhile(std::initializer_list<int> busyModes,

@@ -4,6 +4,7 @@
 
 #include "commands/FiscalPrinter.h"
 #include "commands/Patience.h"
+#include "commands/service/Service.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
 #include "foundation/PrinterError.h"
@@ -68,7 +69,7 @@ int TFiscalPrinter::ResetECR() {
                 code = CancelCheck();
                 break;
             case mode::TestRun:
-                code = InterruptTest();
+                code = service::InterruptTest(*this);
                 break;
             case mode::FullReport:
             case mode::JournalReport:

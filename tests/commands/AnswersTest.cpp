@@ -5,6 +5,7 @@
 
 #include "commands/AnswerLayouts.h"
 #include "commands/PrinterFixture.h"
+#include "commands/service/Service.h"
 #include "foundation/DriverError.h"
 #include "platform/Date.h"
 #include "platform/Files.h"
@@ -282,17 +283,17 @@ TEST_F(AnswersOfRegister, StorageNumberDoesNotLookLikeAnotherRegister) {
     EXPECT_EQ(printer.FNGetStatus(), 0);
     printer.GetECRStatus();
     sent();
-    printer.Beep();
+    service::Beep(printer);
     EXPECT_THAT(sent(), testing::ElementsAre("13 1E 00 00 00"));
 }
 
 TEST_F(AnswersOfRegister, PasswordInAnAnswerIsNotUsedForCommands) {
-    printer.Beep();
+    service::Beep(printer);
     decodeAnswer(printer, {fromHex("69 1E000000 01"),
                            fromHex("07000000 0100000000 BC614E000000 0100 1D0218")});
     EXPECT_EQ(printer.FPassword, 7);
     sent();
-    printer.Beep();
+    service::Beep(printer);
     EXPECT_THAT(sent(), testing::ElementsAre("13 1E 00 00 00"));
 }
 

@@ -1,6 +1,7 @@
 #include "Accounts.h"
 #include "DeviceEnd.h"
 #include "commands/PrinterFixture.h"
+#include "commands/service/Service.h"
 
 using namespace talvex;
 using testing::Contains;
@@ -22,7 +23,7 @@ TEST_F(LinkMembers, ActiveDeviceDecidesWhereCommandsGo) {
     EXPECT_EQ(printer.AddLD(), 0) << printer.ResultCodeDescription;
     const int number = values.FLDNumber;
     EXPECT_EQ(printer.SetActiveLD(), 0);
-    EXPECT_EQ(printer.Beep(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(service::Beep(printer), 0) << printer.ResultCodeDescription;
     EXPECT_EQ(second.executed("13"), 1);
 
     values.FLDNumber = 200;
@@ -107,7 +108,7 @@ TEST_F(LinkMembers, SearchFindsTheRegisterOnItsSerialPort) {
     EXPECT_EQ(printer.FindDevice(), 0) << printer.ResultCodeDescription;
     EXPECT_EQ(printer.ConnectionType, 0);
     EXPECT_EQ(printer.ConnectionParams().ComNumber, 5);
-    EXPECT_EQ(printer.Beep(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(service::Beep(printer), 0) << printer.ResultCodeDescription;
 
     device.pullOut(line);
     printer.ConnectionType = 6;

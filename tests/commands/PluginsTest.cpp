@@ -2,6 +2,7 @@
 // The host must not notice, nor may one plug-in disturb the next.
 
 #include "commands/PrinterFixture.h"
+#include "commands/service/Service.h"
 
 using namespace talvex;
 using testing::ElementsAre;
@@ -71,7 +72,7 @@ TEST_F(Plugins, LeaveEverythingToTheHostAsItWas) {
     seen.clear();
     sent();
 
-    EXPECT_EQ(printer.Beep(), 0) << "the register has done it";
+    EXPECT_EQ(service::Beep(printer), 0) << "the register has done it";
     EXPECT_THAT(seen, ElementsAre("before: 0, 2.00", "before: 0, 2.00", "after: 0, 2.00",
                                   "after: 0, 2.00"));
     EXPECT_THAT(sent(), ElementsAre("10 01 00 00 00", "10 01 00 00 00", "13 1E 00 00 00",
@@ -85,12 +86,12 @@ TEST_F(Plugins, LeaveEverythingToTheHostAsItWas) {
 
 TEST_F(Plugins, MayStopACommand) {
     addMeddler().refusesCard = true;
-    EXPECT_EQ(printer.Beep(), -5);
+    EXPECT_EQ(service::Beep(printer), -5);
     EXPECT_EQ(printer.ResultCodeDescription, "карта не принята");
     EXPECT_EQ(device.executed("13"), 0);
     EXPECT_THAT(seen, ElementsAre("before: 0, 0.00", "after: -5, 0.00"));
     printer.PluginsEnabled = false;
-    EXPECT_EQ(printer.Beep(), 0);
+    EXPECT_EQ(service::Beep(printer), 0);
 }
 
 TEST_F(Plugins, NothingComesBetweenAProofAndItsCommand) {
@@ -129,7 +130,7 @@ TEST_F(Plugins, HearOfAFailureOnlyWhenItsTextIsKnown) {
     device.answer("13", "13 4F");
     device.answer("6B", "6B 00 CF E0 F0 EE EB FC");
     addMeddler();
-    EXPECT_EQ(printer.Beep(), 0x4F);
+    EXPECT_EQ(service::Beep(printer), 0x4F);
     EXPECT_EQ(printer.ResultCodeDescription, "Пароль");
     EXPECT_THAT(sent(), ElementsAre("FC", "F7 01", "10 01 00 00 00", "13 1E 00 00 00", "6B",
                                     "10 01 00 00 00"));

@@ -4,6 +4,7 @@
 
 #include "DeviceEnd.h"
 #include "commands/PrinterFixture.h"
+#include "commands/service/Service.h"
 
 using namespace talvex;
 using emulator::Fault;
@@ -15,20 +16,20 @@ namespace {
 class Sending : public PrinterFixture {};
 
 TEST_F(Sending, LearnsTheModelOnceForEachConnection) {
-    EXPECT_EQ(printer.Beep(), 0);
+    EXPECT_EQ(service::Beep(printer), 0);
     EXPECT_EQ(printer.ResultCodeDescription, "Ошибок нет");
     EXPECT_EQ(printer.GetECRInput(), "02 05 13 1E 00 00 00 08 ");
     EXPECT_EQ(printer.GetECROutput(), "02 | 03 | 13 | 00 | 1E | 0E");
     EXPECT_THAT(sent(), ElementsAre("FC", "F7 01", "13 1E 00 00 00"));
-    EXPECT_EQ(printer.Beep(), 0);
+    EXPECT_EQ(service::Beep(printer), 0);
     EXPECT_THAT(sent(), ElementsAre("13 1E 00 00 00"));
     printer.Disconnect();
-    EXPECT_EQ(printer.Beep(), 0);
+    EXPECT_EQ(service::Beep(printer), 0);
     EXPECT_THAT(sent(), ElementsAre("FC", "F7 01", "13 1E 00 00 00"));
 
     printer.Disconnect();
     device.setModel(250, 1, 12);
-    EXPECT_EQ(printer.Beep(), 0);
+    EXPECT_EQ(service::Beep(printer), 0);
     EXPECT_THAT(sent(), ElementsAre("FC", "13 1E 00 00 00")) << "protocol 1.12 has no F7";
 }
 
@@ -56,7 +57,7 @@ TEST_F(Sending, AsksAgainWhatTheRegisterCanDo) {
 }
 
 TEST_F(Sending, RepeatsOnlyQueriesAndAsksForTheRegistersOwnText) {
-    printer.Beep();
+    service::Beep(printer);
     sent();
     device.answer("11", "11 37");
     device.answer("6B", "6B 00 CD E5 20 F3 EC E5 FE");
@@ -65,22 +66,22 @@ TEST_F(Sending, RepeatsOnlyQueriesAndAsksForTheRegistersOwnText) {
     EXPECT_THAT(sent(), ElementsAre("11 1E 00 00 00", "11 1E 00 00 00", "11 1E 00 00 00", "6B"));
 
     device.answer("13", "13 37");
-    EXPECT_EQ(printer.Beep(), 0x37);
+    EXPECT_EQ(service::Beep(printer), 0x37);
     EXPECT_THAT(sent(), ElementsAre("13 1E 00 00 00", "6B"));
 
     device.answer("6B", "6B 00 00");
     device.answer("13", "13 4F");
-    EXPECT_EQ(printer.Beep(), 0x4F);
+    EXPECT_EQ(service::Beep(printer), 0x4F);
     EXPECT_EQ(printer.ResultCodeDescription, "Неверный пароль") << "the register has no text";
 
     device.answer("6B", "6B 37");
-    EXPECT_EQ(printer.Beep(), 0x4F);
+    EXPECT_EQ(service::Beep(printer), 0x4F);
     EXPECT_EQ(printer.ResultCodeDescription, "Неверный пароль") << "why the question failed";
     EXPECT_EQ(printer.GetECRInput(), "02 05 13 1E 00 00 00 08 ") << "of the command that failed";
     sent();
 
     device.answer("13", "13 50");
-    EXPECT_EQ(printer.Beep(), 0x50);
+    EXPECT_EQ(service::Beep(printer), 0x50);
     EXPECT_THAT(sent(), ElementsAre("13 1E 00 00 00"));
 }
 
@@ -88,7 +89,7 @@ TEST_F(Sending, TimeoutOfNothingIsNone) {
     printer.FCommandTimeout = 0;
     printer.Connect();
     device.misbehave("13", emulator::Fault::Late, 300);
-    EXPECT_EQ(printer.Beep(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(service::Beep(printer), 0) << printer.ResultCodeDescription;
     EXPECT_EQ(device.executed("13"), 1);
 }
 
@@ -104,13 +105,13 @@ TEST_F(Sending, ShortAnswerChangesNothing) {
 TEST_F(Sending, ReportsALostLinkAndRecovers) {
     EXPECT_EQ(printer.Connect(), 0);
     device.fallSilent(true);
-    EXPECT_EQ(printer.Beep(), -1);
+    EXPECT_EQ(service::Beep(printer), -1);
     EXPECT_EQ(printer.ResultCodeDescription, "Нет связи");
     EXPECT_EQ(printer.Connect(), -1) << "a dead line counts as connected";
     device.fallSilent(false);
     EXPECT_EQ(printer.Connect(), 0);
     device.disconnectAll();
-    EXPECT_EQ(printer.Beep(), 0) << "a connection that the register ended is opened again";
+    EXPECT_EQ(service::Beep(printer), 0) << "a connection that the register ended is opened again";
 }
 
 // Programs often look whether they are connected before they say how.
@@ -121,7 +122,7 @@ TEST_F(Sending, ClosedPortFollowsTheSettings) {
     printer.ConnectionType = 6;
     EXPECT_FALSE(printer.GetConnected());
     printer.SetProtocolType(1);
-    EXPECT_EQ(printer.Beep(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(service::Beep(printer), 0) << printer.ResultCodeDescription;
 }
 
 TEST_F(Sending, SaleIsNeverAnsweredForAnother) {
@@ -170,7 +171,7 @@ TEST_F(Sending, AnotherRegisterIsLearntAnew) {
                   "11 00 1E 31 30 26 02 01 02 17 01 05 00 D3 03 04 00 00 31 30 01 00 01 02 17 19 "
                   "0C 1A 0C 00 00 01 4F 61 BC 00 07 00 00 08 01 05 00 00 00 00 00 00");
     printer.GetECRStatus();
-    printer.Beep();
+    service::Beep(printer);
     EXPECT_THAT(sent(), ElementsAre("11 1E 00 00 00", "FC", "F7 01", "13 1E 00 00 00"));
 }
 
@@ -185,7 +186,7 @@ class RunningUpdate : public IFirmwareUpdate {
 
 TEST_F(Sending, WaitsForNoFirmwareUpdate) {
     printer.SetFirmwareUpdate(std::make_unique<RunningUpdate>());
-    EXPECT_EQ(printer.Beep(), -48);
+    EXPECT_EQ(service::Beep(printer), -48);
     EXPECT_THROW(printer.Execute(printer.Cmd(0x13).Password()), EDriverError);
     EXPECT_THAT(sent(), IsEmpty());
 }
@@ -195,7 +196,7 @@ TEST_F(Sending, DisconnectsWhenIdleAndKeepsTheResult) {
     printer.DisconnectOnIdleTimeout = 30;
     device.answer("13", "13 4F");
     printer.RequestErrorDescription = false;
-    EXPECT_EQ(printer.Beep(), 0x4F);
+    EXPECT_EQ(service::Beep(printer), 0x4F);
     while (true) {
         const std::lock_guard guard(printer.CallLock());
         if (!printer.FConnected) break;
@@ -204,7 +205,7 @@ TEST_F(Sending, DisconnectsWhenIdleAndKeepsTheResult) {
     EXPECT_EQ(printer.ResultCodeDescription, "Неверный пароль");
     EXPECT_EQ(printer.GetECRInput(), "02 05 13 1E 00 00 00 08 ");
     sent();
-    printer.Beep();
+    service::Beep(printer);
     EXPECT_THAT(sent(), ElementsAre("FC", "F7 01", "13 1E 00 00 00"));
 }
 

@@ -7,6 +7,7 @@
 #include <thread>
 
 #include "commands/PrinterFixture.h"
+#include "commands/service/Service.h"
 
 using namespace talvex;
 using emulator::Fault;
@@ -31,12 +32,12 @@ TEST_F(SendingThreads, NeverMixAnswersOrWaitForEachOther) {
         while (std::chrono::steady_clock::now() < end) {
             const std::lock_guard guard(printer.CallLock());
             printer.OperatorNumber = 0;
-            if ((printer.*command)() != 0) continue;
+            if (std::invoke(command, printer) != 0) continue;
             ++good;
             EXPECT_EQ(printer.OperatorNumber, operatorNumber) << "the answer to another command";
         }
     };
-    std::jthread first([&] { host(&TFiscalPrinter::Beep, 7); });
+    std::jthread first([&] { host(&service::Beep, 7); });
     std::jthread second([&] { host(&TFiscalPrinter::GetShortECRStatus, 30); });
     std::jthread trouble([&] {
         std::mt19937 random(1);

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <thread>
 
+#include "commands/service/Service.h"
 #include "commands/storage/FormatChange.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
@@ -162,12 +163,12 @@ void TFWUpdate::restoreMoneyUnit() {
     driver_.Check(driver_.GetECRStatus());
     if (driver_.PointPosition == countsHundredths_) return;
     driver_.PointPosition = countsHundredths_;
-    driver_.Check(driver_.SetPointPosition());
+    driver_.Check(service::SetPointPosition(driver_));
 }
 
 void TFWUpdate::reboot() {
     order_.ShowStatus("Обновление прошивки: Перезагрузка");
-    driver_.Check(driver_.RebootKKT());
+    driver_.Check(service::RebootKKT(driver_));
     driver_.Disconnect();
     Delay(pauseAfterReboot());
 }

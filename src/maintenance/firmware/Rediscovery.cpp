@@ -7,6 +7,7 @@
 #include <cmath>
 #include <thread>
 
+#include "commands/service/Service.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
 #include "foundation/StorageRoot.h"
@@ -146,8 +147,8 @@ int TFWUpdate::ReadSerial() {
 
 // Registers without their memory refuse everything until they are reset and know the date.
 int TFWUpdate::resetLostMemory() {
-    int code = driver_.ResetSettings();
-    if (code == refusal::MemoryRestored) code = driver_.ResetSettings();
+    int code = service::ResetSettings(driver_);
+    if (code == refusal::MemoryRestored) code = service::ResetSettings(driver_);
     if (code != result::Success) return code;
     const DATE now = toDate(localNow().time).value_or(0);
     driver_.FECRDate = std::floor(now);

@@ -2,6 +2,7 @@
 
 #include "commands/PrinterFixture.h"
 #include "commands/authorization/Authorization.h"
+#include "commands/service/Service.h"
 #include "emulator/till/Till.h"
 #include "foundation/AuthKey.h"
 #include "platform/SettingsStore.h"
@@ -40,7 +41,7 @@ class Authorization : public PrinterFixture {
 };
 
 TEST_F(Authorization, GoesAheadOfADocumentWhereItIsWanted) {
-    printer.Beep();
+    service::Beep(printer);
     openShift();
     sent();
     EXPECT_EQ(printer.SendAuth(printer.Cmd(0x41).Password()), 0);

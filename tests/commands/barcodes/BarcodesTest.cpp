@@ -3,6 +3,7 @@
 #include "commands/PrinterFixture.h"
 #include "commands/barcodes/Barcodes.h"
 #include "commands/barcodes/Symbol.h"
+#include "commands/service/Service.h"
 #include "emulator/till/Till.h"
 #include "platform/Files.h"
 
@@ -26,7 +27,7 @@ class Barcodes : public PrinterFixture {
     Barcodes() {
         printer.SysAdminPassword = 30;
         printer.SwapBytesMode = 3;  // as the model wants it
-        printer.Beep();
+        service::Beep(printer);
         printer.KnownModel() = TPrinterModel();
         sent();
     }

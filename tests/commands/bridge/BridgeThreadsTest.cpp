@@ -7,6 +7,7 @@
 #include "commands/PrinterFixture.h"
 #include "commands/bridge/BridgeServer.h"
 #include "commands/marking/Marking.h"
+#include "commands/service/Service.h"
 #include "emulator/till/Till.h"
 #include "foundation/Log.h"
 #include "foundation/StorageRoot.h"
@@ -130,7 +131,7 @@ TEST_F(BridgeThreads, ServiceHearsOfTheSale) {
     const std::string document = std::to_string(till.documents().back().number);
     device.answer("13", "13 64");
     printer.RequestErrorDescription = false;
-    EXPECT_EQ(printer.Beep(), 100);
+    EXPECT_EQ(talvex::service::Beep(printer), 100);
     waitFor([] { return service().messages().size() >= 8; });
 
     std::vector<std::string> events;

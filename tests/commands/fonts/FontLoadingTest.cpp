@@ -1,5 +1,6 @@
 #include "commands/PrinterFixture.h"
 #include "commands/fonts/Fonts.h"
+#include "commands/service/Service.h"
 #include "emulator/till/Till.h"
 #include "platform/Files.h"
 
@@ -12,7 +13,7 @@ namespace {
 class FontLoading : public PrinterFixture {
   protected:
     FontLoading() {
-        printer.Beep();
+        service::Beep(printer);
         sent();
         printer.FileName = (folder.path() / "font.spf").string();
     }

@@ -1,6 +1,7 @@
 #include "commands/Kept.h"
 #include "commands/PrinterFixture.h"
 #include "commands/graphics/Graphics.h"
+#include "commands/service/Service.h"
 #include "emulator/till/Till.h"
 #include "platform/Files.h"
 
@@ -23,7 +24,7 @@ class Graphics : public PrinterFixture {
   protected:
     Graphics() {
         printer.SwapBytesMode = 3;  // as the model wants it
-        printer.Beep();
+        service::Beep(printer);
         printer.KnownModel() = TPrinterModel();
         sent();
     }

@@ -1,6 +1,7 @@
 #include "commands/PrinterFixture.h"
 #include "commands/marking/Marking.h"
 #include "commands/marking/MarkingState.h"
+#include "commands/service/Service.h"
 #include "emulator/Protocols.h"
 #include "emulator/till/Till.h"
 #include "foundation/BinUtils.h"
@@ -343,12 +344,12 @@ TEST_F(MarkedSale, WatcherHearsOfTheSameRegisterAfterReconnecting) {
     watch();
     device.answer("13", "13 64");
     printer.RequestErrorDescription = false;
-    EXPECT_EQ(printer.Beep(), 100);
+    EXPECT_EQ(service::Beep(printer), 100);
     printer.Disconnect();
     printer.Connect();
-    EXPECT_EQ(printer.Beep(), 100);
+    EXPECT_EQ(service::Beep(printer), 100);
     printer.Disconnect();
-    EXPECT_EQ(printer.Beep(), 100) << "it may be another one";
+    EXPECT_EQ(service::Beep(printer), 100) << "it may be another one";
     EXPECT_EQ(watcher.failures.size(), 2u);
     EXPECT_THAT(watcher.failures[0], testing::StartsWith("100 "));
 }

@@ -1,5 +1,6 @@
 #include "commands/PrinterFixture.h"
 #include "commands/memory/FiscalMemory.h"
+#include "commands/service/Service.h"
 #include "emulator/till/Till.h"
 
 using namespace talvex;
@@ -49,7 +50,7 @@ TEST_F(FiscalMemory, ResetRegisterIsAskedHowItCountsMoney) {
     ASSERT_EQ(printer.CashIncome(), 0) << printer.ResultCodeDescription;
     ASSERT_EQ(printer.PrintReportWithCleaning(), 0) << printer.ResultCodeDescription;
     device.misbehave("16", emulator::Fault::Cut);
-    EXPECT_LT(printer.ResetSettings(), 0) << "but the register has done it";
+    EXPECT_LT(service::ResetSettings(printer), 0) << "but the register has done it";
     ASSERT_EQ(printer.OpenSession(), 0) << printer.ResultCodeDescription;
     ASSERT_EQ(printer.CashIncome(), 0) << printer.ResultCodeDescription;
     EXPECT_EQ(sent().back(), "50 1E 00 00 00 0A 00 00 00 00");

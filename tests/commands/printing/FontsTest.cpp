@@ -1,4 +1,5 @@
 #include "commands/PrinterFixture.h"
+#include "commands/service/Service.h"
 #include "emulator/till/Till.h"
 
 using namespace talvex;
@@ -11,7 +12,7 @@ class Fonts : public PrinterFixture {
   protected:
     Fonts() {
         printer.SysAdminPassword = 29;
-        printer.Beep();
+        service::Beep(printer);
         sent();
     }
     emulator::Till till{device};

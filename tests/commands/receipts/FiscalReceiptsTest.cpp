@@ -2,6 +2,7 @@
 // them in a till.
 
 #include "commands/PrinterFixture.h"
+#include "commands/service/Service.h"
 #include "emulator/till/Till.h"
 
 using namespace talvex;
@@ -78,7 +79,7 @@ TEST_F(FiscalReceipts, RegisterMayBeToldToCountWholeRoubles) {
     technician.ConnectionType = 6;
     technician.ConnectionParams() = printer.ConnectionParams();
     technician.PointPosition = false;
-    ASSERT_EQ(technician.SetPointPosition(), 0) << technician.ResultCodeDescription;
+    ASSERT_EQ(service::SetPointPosition(technician), 0) << technician.ResultCodeDescription;
     technician.Disconnect();
 
     printer.AutoOpenSession = true;

@@ -1,4 +1,5 @@
 #include "commands/PrinterFixture.h"
+#include "commands/service/Service.h"
 #include "platform/Files.h"
 
 using namespace talvex;
@@ -52,49 +53,49 @@ TEST_F(Service, ModemParametersAreTexts) {
     device.answer("05", "05 00 1E");
     device.answer("04", "04 00 1E E0 E1");
     printer.ParameterNumber = 3;
-    EXPECT_EQ(printer.ReadModemParameter(), 0);
+    EXPECT_EQ(service::ReadModemParameter(printer), 0);
     EXPECT_EQ(printer.ParameterValue, "аб");
-    EXPECT_EQ(printer.WriteModemParameter(), 0);
+    EXPECT_EQ(service::WriteModemParameter(printer), 0);
     EXPECT_THAT(sent(), Contains("05 1E 00 00 00 03 E0 E1"));
     for (int i = 0; i < 127; ++i) printer.ParameterValue += "я";
-    EXPECT_EQ(printer.WriteModemParameter(), -9);
+    EXPECT_EQ(service::WriteModemParameter(printer), -9);
     EXPECT_EQ(printer.ResultCodeDescription,
               "Неверное значение свойства ParameterValue. Допустимая длина: 0..128");
     printer.ParameterNumber = 256;
-    EXPECT_EQ(printer.WriteModemParameter(), -9);
+    EXPECT_EQ(service::WriteModemParameter(printer), -9);
     EXPECT_EQ(printer.ResultCodeDescription, "Неверное значение свойства ParameterNumber.");
 }
 
 TEST_F(Service, ExtendedRequestDependsOnItsType) {
     device.answer("F7 10", "F7 00 00");
     printer.OperationType = 2;
-    EXPECT_EQ(printer.GetECRParams(), -9);
+    EXPECT_EQ(service::GetECRParams(printer), -9);
     EXPECT_THAT(sent(), IsEmpty());
     printer.OperationType = 16;
     printer.ReadTimeout = 6, printer.LineData = {0xAA};
     printer.FirstLineNumber = 7, printer.LastLineNumber = 8;
     for (printer.RequestType = 0; printer.RequestType < 5; ++printer.RequestType) {
         printer.LineNumber = 5;  // an answer may change it
-        EXPECT_EQ(printer.GetECRParams(), 0);
+        EXPECT_EQ(service::GetECRParams(printer), 0);
     }
     EXPECT_THAT(sent(), ElementsAre("F7 10 00 05 06 AA", "F7 10 01 AA", "F7 10 02 07 08",
                                     "F7 10 03 05 06", "F7 10 04"));
     printer.RequestType = 0, printer.LineNumber = 261;
-    EXPECT_EQ(printer.GetECRParams(), -9) << "the request has one byte for it";
+    EXPECT_EQ(service::GetECRParams(printer), -9) << "the request has one byte for it";
 }
 
 TEST_F(Service, BytesAreExchangedAsTheyAre) {
-    printer.Beep();
+    service::Beep(printer);
     sent();
     printer.TransferBytes = {0x13, 0x1D, 0, 0, 0};
-    EXPECT_EQ(printer.ExchangeBytes(), 0);
+    EXPECT_EQ(service::ExchangeBytes(printer), 0);
     EXPECT_EQ(printer.TransferBytes, (Bytes{0x13, 0x00, 0x1E}));
     printer.BinaryConversion = 1;
     printer.TransferBytes = {'1', '3', ' ', '1', 'C'};
-    EXPECT_EQ(printer.ExchangeBytes(), 0);
+    EXPECT_EQ(service::ExchangeBytes(printer), 0);
     EXPECT_EQ(charactersOf(printer.TransferBytes), "13 00 1E");
     printer.TransferBytes.clear();
-    EXPECT_EQ(printer.ExchangeBytes(), 0);
+    EXPECT_EQ(service::ExchangeBytes(printer), 0);
     EXPECT_THAT(sent(), ElementsAre("13 1D 00 00 00", "13 1C"));
 }
 
@@ -121,7 +122,7 @@ TEST_F(Service, WholeFileReachesTheMemoryCard) {
     };
     for (const auto& [size, blocks, last] : cases) {
         replaceFile(printer.FileName, Bytes(size, 0x98));
-        EXPECT_EQ(printer.LoadFileOnSDCard(), 0) << printer.ResultCodeDescription;
+        EXPECT_EQ(service::LoadFileOnSDCard(printer), 0) << printer.ResultCodeDescription;
         const auto commands = sent();
         EXPECT_EQ(std::count_if(commands.begin(), commands.end(),
                                 [](const auto& command) { return command.starts_with("FF 4E"); }),
@@ -131,7 +132,7 @@ TEST_F(Service, WholeFileReachesTheMemoryCard) {
     // Too short, and without a number for the end mark.
     for (const std::size_t size : {28'671, 128 * 65'536}) {
         replaceFile(printer.FileName, Bytes(size));
-        EXPECT_EQ(printer.LoadFileOnSDCard(), -8);
+        EXPECT_EQ(service::LoadFileOnSDCard(printer), -8);
     }
     EXPECT_THAT(sent(), IsEmpty());
 }

@@ -1,4 +1,5 @@
 #include "commands/PrinterFixture.h"
+#include "commands/service/Service.h"
 #include "emulator/till/Till.h"
 #include "platform/Date.h"
 
@@ -11,7 +12,7 @@ class DateAndTime : public PrinterFixture {};
 
 TEST_F(DateAndTime, AreSetInTheirParts) {
     for (const char* code : {"21", "22", "23"}) device.answer(code, std::string(code) + " 00");
-    printer.Beep();
+    service::Beep(printer);
     sent();
     printer.FECRDate = printer.FECRTime = toDate({2026, 3, 9, 14, 7, 5}).value();
     printer.SetDate();

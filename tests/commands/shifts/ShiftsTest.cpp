@@ -1,4 +1,5 @@
 #include "commands/PrinterFixture.h"
+#include "commands/service/Service.h"
 #include "emulator/till/Till.h"
 #include "platform/Machine.h"
 
@@ -35,7 +36,7 @@ class Shifts : public PrinterFixture {
     Shifts() {
         setDeviceClock(std::chrono::seconds(0));
         printer.SetBridgeEvents(&bridge);
-        printer.Beep();
+        service::Beep(printer);
         sent();
     }
 

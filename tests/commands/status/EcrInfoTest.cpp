@@ -2,6 +2,7 @@
 
 #include "commands/PrinterFixture.h"
 #include "commands/SmallTables.h"
+#include "commands/service/Service.h"
 
 using namespace talvex;
 
@@ -72,7 +73,7 @@ TEST_F(EcrInfo, FirmwareThatWantsAPasswordGetsItForThisOnly) {
     printer.ServicePassword = 0x11223344;
     EXPECT_EQ(printer.FillEcrInfo(info), EcrInfoResult::Filled);
     EXPECT_EQ(device.executed("FF 01 44 33 22 11"), 1);
-    printer.Beep();
+    service::Beep(printer);
     EXPECT_EQ(device.executed("13 1E 00 00 00"), 1);
 }
 

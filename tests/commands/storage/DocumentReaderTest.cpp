@@ -1,6 +1,7 @@
 // Documents come out of the storage whole or not at all.
 
 #include "commands/PrinterFixture.h"
+#include "commands/service/Service.h"
 #include "commands/storage/DocumentReader.h"
 #include "emulator/till/Till.h"
 #include "foundation/DeviceValues.h"
@@ -38,7 +39,7 @@ TEST_F(Documents, AreReadForTheHostAndBesideIt) {
     EXPECT_EQ(printer.ResultCode, 0) << "the end is no failure";
 
     device.answer("13", "13 4F");
-    printer.Beep();
+    service::Beep(printer);
     printer.TLVData = {1};
     EXPECT_EQ(DocumentReader(printer, 30).read(request()), document);
     EXPECT_EQ(printer.ResultCode, 0x4F);

@@ -3,6 +3,7 @@
 #include <thread>
 
 #include "commands/PrinterFixture.h"
+#include "commands/service/Service.h"
 #include "commands/storage/OperatorExchange.h"
 #include "emulator/DataOperator.h"
 #include "emulator/till/Till.h"
@@ -66,7 +67,7 @@ TEST_F(OperatorExchangeThreads, CarryEveryDocumentOnceAndInOrder) {
     sent();
     printer.OFDEnabled = 1;
     printer.DocumentNumber = 77, printer.DataLength = 78;
-    printer.Beep();
+    service::Beep(printer);
     ASSERT_TRUE(allSent());
     EXPECT_EQ(printer.DocumentNumber + printer.DataLength, 77 + 78);
     const std::vector<std::string> commands = sent();
@@ -88,7 +89,7 @@ TEST_F(OperatorExchangeThreads, SilentOperatorHoldsNobodyUp) {
     ASSERT_TRUE(messagesCome(1));
     device.answer("13", "13 4F");
     printer.RequestErrorDescription = false;
-    printer.Beep();
+    service::Beep(printer);
     sell(3);
     EXPECT_EQ(server.messages().size(), 1) << "the sales did not wait for it";
     const auto start = Clock::now();
@@ -138,7 +139,7 @@ TEST_F(OperatorExchangeThreads, SuspendedExchangeWritesNothingBack) {
     EXPECT_EQ(device.executed("FF 32"), 0);
     server.behave(Manner::Answers);
     printer.OFDExchangeSuspended = false;
-    printer.Beep();
+    service::Beep(printer);
     EXPECT_TRUE(allSent());
 }
 
@@ -150,7 +151,7 @@ TEST_F(OperatorExchangeThreads, IdleDisconnectWaitsForASlowOperator) {
     printer.OFDEnabled = 0;
     sell();
     printer.OFDEnabled = 1;
-    printer.Beep();
+    service::Beep(printer);
     EXPECT_TRUE(comes([this] { return !printer.FConnected; }));
     EXPECT_EQ(device.executed("FF 33"), 3) << "the answer of 130 bytes arrived before";
 }
@@ -169,7 +170,7 @@ TEST_F(OperatorExchangeThreads, RegisterThatLeavesItToTheDriverNeedsNoSwitch) {
     sell();
     EXPECT_TRUE(server.messages().empty());
     printer.KnownModel().SetParamValue(74, 1);
-    printer.Beep();
+    service::Beep(printer);
     EXPECT_TRUE(allSent());
 }
 

@@ -3,6 +3,7 @@
 #include <thread>
 
 #include "commands/PrinterFixture.h"
+#include "commands/service/Service.h"
 #include "commands/storage/PrinterDevice.h"
 #include "foundation/DriverError.h"
 
@@ -71,7 +72,7 @@ TEST_F(PrinterDevice, DamagedMessageGoesNoFurther) {
 TEST_F(PrinterDevice, HostNoticesNothing) {
     device.answer("13", "13 4F");
     printer.RequestErrorDescription = false;
-    printer.Beep();
+    service::Beep(printer);
     printer.DataLength = 77;
     EXPECT_EQ(codeOf([&] { operatorLink.ReadOFDData(); }), 0x37);
     EXPECT_EQ(printer.ResultCode, 0x4F);
@@ -95,7 +96,7 @@ TEST_F(PrinterDeviceThreads, HostAndExchangeShareTheLink) {
         const std::lock_guard guard(printer.CallLock());
         printer.FCommandTimeout = 300 + i;
         EXPECT_EQ(printer.Connect(), 0);
-        EXPECT_EQ(printer.Beep(), 0) << printer.ResultCodeDescription;
+        EXPECT_EQ(service::Beep(printer), 0) << printer.ResultCodeDescription;
     }
     exchange.join();
 

@@ -1,6 +1,7 @@
 // Questions to the fiscal storage, and the documents of its life.
 
 #include "commands/PrinterFixture.h"
+#include "commands/service/Service.h"
 #include "emulator/till/Till.h"
 
 using namespace talvex;
@@ -42,7 +43,7 @@ TEST_F(Storage, IsRegisteredOnlyWithNumbersThatFit) {
     till.replaceStorage();
     printer.KKTRegistrationNumber = "0000000001012345";
     printer.TaxType = 1, printer.WorkMode = 32;
-    printer.Beep();
+    service::Beep(printer);
     for (const char* inn : {"", "77O1234567", "-701234567", "7701234567890"}) {
         sent();
         printer.INN = inn;

@@ -1,5 +1,6 @@
 #include "commands/PrinterFixture.h"
 #include "commands/SmallTables.h"
+#include "commands/service/Service.h"
 #include "foundation/Log.h"
 
 using namespace talvex;
@@ -23,7 +24,7 @@ class TableFields : public PrinterFixture {
             {"PASSWORDS", 30, {{"PASSWORD", false, 4, 1, 99999999}, {"NAME", true, 21, 0, 0}}},
         };
         tables.serve(device);
-        printer.Beep();
+        service::Beep(printer);
         sent();
     }
 
@@ -140,7 +141,7 @@ TEST_F(TableFields, NewPasswordIsUsedAtOnceAndNeverLogged) {
     choose(2, 30, 1);
     EXPECT_EQ(write("305419896"), -9);
     EXPECT_EQ(write("11259375"), 0);  // AB CD EF
-    EXPECT_EQ(printer.Beep(), 0);
+    EXPECT_EQ(service::Beep(printer), 0);
     EXPECT_EQ(printer.ReadTable(), 0);
     EXPECT_EQ(printer.Get_ValueOfFieldInteger(), 11259375);
     Logger().SetEnabled(false);

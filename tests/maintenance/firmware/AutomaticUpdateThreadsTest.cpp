@@ -2,6 +2,7 @@
 
 #include <list>
 
+#include "commands/service/Service.h"
 #include "emulator/HttpsServer.h"
 #include "maintenance/firmware/FirmwareUpdatePlugin.h"
 #include "maintenance/firmware/UpdateFixture.h"
@@ -115,7 +116,7 @@ TEST_F(AutomaticUpdateThreads, CriticalOneWaitsForADocumentOfSeveralCalls) {
     call([&] { return printer.FNBeginCorrectionReceipt(); });
     offer(true);
     awaitOffer();
-    call([&] { return printer.Beep(); });
+    call([&] { return service::Beep(printer); });
     EXPECT_FALSE(updater->IsRunning());
     call([&] { return printer.FNCancelDocument(); });
     EXPECT_TRUE(updater->IsRunning());
@@ -126,7 +127,7 @@ TEST_F(AutomaticUpdateThreads, FailedOneIsTriedAgainInTheEvening) {
     offer(true);
     begin();
     awaitOffer();
-    call([&] { return printer.Beep(); });
+    call([&] { return service::Beep(printer); });
     firmware::CancelFirmwareUpdate(printer);
     EXPECT_EQ(finish(), "2 Ошибка обновления: Update aborted");
     openShift();

@@ -3,6 +3,7 @@
 
 #include <fstream>
 
+#include "commands/service/Service.h"
 #include "foundation/Folders.h"
 #include "maintenance/firmware/UpdateFixture.h"
 #include "platform/MachineLock.h"
@@ -32,7 +33,7 @@ TEST_F(FirmwareUpdateThreads, OverUsbGivesTheRegisterBackAsItWas) {
     });
     ASSERT_EQ(start(), 0) << printer.ResultCodeDescription;
     EXPECT_EQ(firmware::GetUpdateFirmwareStatus(printer), 1);
-    EXPECT_EQ(printer.Beep(), -48);
+    EXPECT_EQ(service::Beep(printer), -48);
     printer.UpdateFirmwareMethod = Serial;
     EXPECT_EQ(start(), -48);
 
@@ -44,7 +45,7 @@ TEST_F(FirmwareUpdateThreads, OverUsbGivesTheRegisterBackAsItWas) {
     EXPECT_EQ(device.executed("50 1E 00 00 00 82 C3 00 00 00"), 1);
     EXPECT_THAT(till.tape(),
                 AllOf(HasSubstr("НЕ ОТКЛЮЧАЙТЕ ПИТАНИЕ"), HasSubstr("ТЕКУЩАЯ ВЕРСИЯ: 01.02.2023")));
-    EXPECT_EQ(printer.Beep(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(service::Beep(printer), 0) << printer.ResultCodeDescription;
     EXPECT_TRUE(printer.PluginsEnabled);
     EXPECT_FALSE(printer.OFDExchangeSuspended);
 }
@@ -90,7 +91,7 @@ TEST_F(FirmwareUpdateThreads, GivesUpWhenAnotherProgramNeverEndsItsOwn) {
     updater->Pauses.OtherUpdate = 200ms;
     EXPECT_EQ(update(), "2 Ошибка обновления: Другая программа не заканчивает обновление прошивки");
     EXPECT_EQ(ordersToSwitch(), 0);
-    EXPECT_EQ(printer.Beep(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(service::Beep(printer), 0) << printer.ResultCodeDescription;
 }
 
 TEST_F(FirmwareUpdateThreads, RefusesFilesThatCannotBeWhole) {
@@ -190,7 +191,7 @@ TEST_F(LeftInLoaderThreads, IsWrittenAndGetsItsTablesBack) {
     EXPECT_EQ(update(), success);
     EXPECT_EQ(memory.image(), newFirmware);
     EXPECT_EQ(till.setting(4, 1, 1), "Чай у дома");
-    EXPECT_EQ(printer.Beep(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(service::Beep(printer), 0) << printer.ResultCodeDescription;
 }
 
 TEST_F(LeftInLoaderThreads, GetsNoTablesOfAnother) {
@@ -258,7 +259,7 @@ TEST_P(FirmwareMethodsThreads, GiveTheHostItsSpeedBack) {
     printer.FWUpdateSaveTables = false;
     memory.whenNew([&] { device.setSpeed(4800); });
     EXPECT_EQ(update(), success);
-    EXPECT_EQ(printer.Beep(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(service::Beep(printer), 0) << printer.ResultCodeDescription;
 }
 
 // What can happen at each step of an update, one after another in the same shop.
@@ -285,7 +286,7 @@ class FirmwareAccidentsThreads : public FirmwareMethodsThreads {
         ASSERT_TRUE(memory.isWhole());
         EXPECT_EQ(memory.image(), saysNew ? newFirmware : before);
         printer.Disconnect();
-        EXPECT_EQ(printer.Beep(), 0) << printer.ResultCodeDescription;
+        EXPECT_EQ(service::Beep(printer), 0) << printer.ResultCodeDescription;
         EXPECT_EQ(till.setting(1, 1, 1) + till.setting(4, 1, 1), "7Чай у дома");
     }
 };

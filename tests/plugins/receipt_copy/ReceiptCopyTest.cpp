@@ -3,6 +3,7 @@
 #include <fstream>
 
 #include "commands/PrinterFixture.h"
+#include "commands/service/Service.h"
 #include "emulator/till/Till.h"
 #include "foundation/CodePage.h"
 #include "foundation/StorageRoot.h"
@@ -120,7 +121,7 @@ TEST_F(ReceiptCopy, GoesUnnoticed) {
     printer.Disconnect();
     printer.Connect();
     sent();
-    printer.Beep();
+    service::Beep(printer);
     EXPECT_THAT(sent(), ElementsAre("13 01 00 00 00"));
     enable({});
     printer.Disconnect();

@@ -1,0 +1,28 @@
+// Commands for whoever installs and repairs registers: test runs, dumps, resets, the modem, bytes
+// sent as they are, files for the register's memory card.
+#pragma once
+
+namespace talvex {
+
+class TFiscalPrinter;
+
+namespace service {
+
+int Beep(TFiscalPrinter& p);
+int Test(TFiscalPrinter& p);
+int InterruptTest(TFiscalPrinter& p);
+int DampRequest(TFiscalPrinter& p);
+int GetData(TFiscalPrinter& p);
+int ResetSettings(TFiscalPrinter& p);
+int InitEEPROM(TFiscalPrinter& p);
+int RebootKKT(TFiscalPrinter& p);
+int SetPointPosition(TFiscalPrinter& p);
+int GetECRParams(TFiscalPrinter& p);
+int ReadModemParameter(TFiscalPrinter& p);
+int WriteModemParameter(TFiscalPrinter& p);
+int ExchangeBytes(TFiscalPrinter& p);
+int LoadFileOnSDCard(TFiscalPrinter& p);
+int LoadBlockOnSDCard(TFiscalPrinter& p);
+
+}  // namespace service
+}  // namespace talvex
