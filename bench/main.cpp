@@ -22,6 +22,7 @@
 #include <talvex/talvex.h>
 
 #include "commands/FiscalPrinter.h"
+#include "commands/service/Service.h"
 
 using namespace talvex;
 
@@ -173,7 +174,7 @@ int main() try {
                      bare.beep();
                  },
                  {}},
-                {"driver object", [&] { check(printer.Beep()); }, {}},
+                {"driver object", [&] { check(service::Beep(printer)); }, {}},
                 {"automation object",
                  [&] {
                      LONG result = -1;

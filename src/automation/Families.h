@@ -16,6 +16,7 @@
 #include "commands/payments/Payments.h"
 #include "commands/service/Service.h"
 #include "commands/slip/Slip.h"
+#include "commands/status/Status.h"
 #include "plugins/marking_scanner/MarkingScanner.h"
 #include "plugins/receipt_copy/ReceiptCopies.h"
 #include "plugins/receipt_export/CashControl.h"

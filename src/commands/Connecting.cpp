@@ -114,7 +114,7 @@ int TFiscalPrinter::CheckConnection() {
         if (const int code = GetShortECRStatus()) return code;
     if (!CheckEJConnection) return result::Success;
     FCheckEJConnStatus = true;
-    const int code = GetEKLZCode1Status();
+    const int code = WithPassword<0xAD>();  // the journal's state
     FCheckEJConnStatus = false;
     return code;
 }

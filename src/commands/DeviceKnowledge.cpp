@@ -24,6 +24,10 @@ int summFactorOf(std::uint16_t flags) { return bit(flags, 4) ? 100 : 1; }
 
 }  // namespace
 
+int TFiscalPrinter::GetShortECRStatus() { return WithPassword<0x10>(); }
+int TFiscalPrinter::GetECRStatus() { return WithPassword<0x11>(); }
+int TFiscalPrinter::GetDeviceMetrics() { return Send(Cmd(0xFC)); }
+
 bool TFiscalPrinter::IsProtocolAtLeast(int major, int minor) const {
     return UMajorProtocolVersion > major ||
            (UMajorProtocolVersion == major && UMinorProtocolVersion >= minor);

@@ -237,29 +237,13 @@ class TFiscalPrinter : public TDriverState {
     // What the register says of itself
     int GetShortECRStatus();
     int GetECRStatus();
-    int GetStatus();
     int GetDeviceMetrics();
-    int GetECRPrinterStatus();
-    int GetIBMStatus();
-    int GetShortIBMStatus();
-    int GetEKLZCode1Status();
-    int SetSCPassword();
     int ReadErrorDescription();
     int SendLongData();
-    int ReadLoaderVersion();
-    int PlainTransferEnable();
-    int PlainTransferDisable();
-    int Ping();
     bool GetCapGetShortECRStatus() const { return IsProtocolAtLeast(1, 2); }
     bool GetCapOpenCheck() const { return IsProtocolAtLeast(1, 2); }
     bool AsksForErrorText() const { return ownErrorRequest_; }  // ReadErrorDescription is at work
-    std::string ECRModeDescription() const;
-    std::string ECRAdvancedModeDescription() const;
-    std::string DeviceCodeDescription() const;
-    std::string GetUCodePageText() const;
-    std::string GetPollDescription() const;
     DATE Get_IBMSessionDateTime() const { return ECRDateTimeToDateTime(FIBMSessionDate); }
-    void LogIBMStatusBytes(bool isShort) const;
 
     // Text of the register, in the page that the settings name, up to its first zero byte.
     std::string DeviceToStr(ByteView bytes) const;

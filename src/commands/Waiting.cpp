@@ -5,12 +5,15 @@
 #include "commands/FiscalPrinter.h"
 #include "commands/Patience.h"
 #include "commands/service/Service.h"
+#include "commands/status/Status.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
 #include "foundation/PrinterError.h"
 #include "foundation/Texts.h"
 
 namespace talvex {
+
+int TFiscalPrinter::ContinuePrint() { return WithPassword<0xB0>(); }
 
 // Asks for the status while the printer is busy, and lets it go on after new paper was put in. A
 // lost link is given the time that the host allows for connecting.
@@ -28,7 +31,7 @@ int TFiscalPrinter::waitWhile(std::initializer_list<int> busyModes, Clock::time_
         if (isLinkLost(code) && whileLost.again()) continue;
         if (code != result::Success) return code;
         if (ECRAdvancedMode == submode::PaperMissing || ECRAdvancedMode == submode::PaperRanOut)
-            return setResult(result::NoPaper, ECRAdvancedModeDescription());
+            return setResult(result::NoPaper, status::ECRAdvancedModeDescription(*this));
         const bool isBusy =
             hasNewPaper || ECRAdvancedMode == submode::PrintsReport ||
             ECRAdvancedMode == submode::Prints ||

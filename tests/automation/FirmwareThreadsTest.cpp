@@ -2,6 +2,7 @@
 // the search for a register on other ports.
 
 #include "automation/Host.h"
+#include "commands/service/Service.h"
 #include "emulator/HttpsServer.h"
 #include "maintenance/firmware/UpdateFixture.h"
 
@@ -34,7 +35,7 @@ TEST_F(FirmwareSearchThreads, FindsTheRegisterOnAnotherPort) {
     EXPECT_EQ(till.setting(4, 1, 1), "Чай у дома");
     EXPECT_EQ(other.executed("1E"), 0);
     printer.ConnectionParams().ComNumber = 5;
-    EXPECT_EQ(printer.Beep(), 0) << "with the speed as before";
+    EXPECT_EQ(service::Beep(printer), 0) << "with the speed as before";
 }
 
 class FirmwareHostThreads : public Host {

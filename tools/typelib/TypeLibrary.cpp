@@ -65,7 +65,6 @@ void applyWord(Member& member, const std::string& word) {
         member.read = member.write = both;
     } else if (const char* call = valueOf(word, "call")) {
         member.read = call;
-        if (member.read.ends_with("::")) member.read += member.name;
     } else if (const char* read = valueOf(word, "read")) {
         member.read = read;
     } else if (const char* write = valueOf(word, "write")) {
@@ -77,6 +76,8 @@ void applyWord(Member& member, const std::string& word) {
     } else {
         throw std::runtime_error("unknown word " + word);
     }
+    for (std::string* target : {&member.read, &member.write})
+        if (target->ends_with("::")) *target += member.name;
 }
 
 // What stands between the brackets: "DeviceID:BSTR,LineLength:long*", or the type of one value.

@@ -1,16 +1,17 @@
-// Writes a register's status in another maker's terms to the log, bit by bit.
-
 #include <fmt/format.h>
 
 #include <span>
 #include <string_view>
 
 #include "commands/FiscalPrinter.h"
+#include "commands/status/Status.h"
 #include "platform/Date.h"
 
-namespace talvex {
+namespace talvex::status {
 
 namespace {
+
+const TLogger logger("TFiscalPrinter");
 
 using Names = std::string_view[8];
 
@@ -40,12 +41,12 @@ constexpr std::string_view flags[] = {"Serialized", "Fiscalized", "Activated", "
                                       "24 hours finished"};
 constexpr std::string_view shortFlags[] = {"Print buffer empty"};
 
-void logBits(const TLogger& logger, int value, std::span<const std::string_view> names) {
+void logBits(int value, std::span<const std::string_view> names) {
     for (std::size_t bit = 0; bit < names.size(); ++bit)
         if (!names[bit].empty()) logger.Debug(" [{}] {}", value >> bit & 1 ? '+' : ' ', names[bit]);
 }
 
-void logHeader(const TLogger& logger, const TFiscalPrinter& printer) {
+void logHeader(const TFiscalPrinter& printer) {
     logger.Debug("IBM Date: {}", dateToText(printer.FECRDate).value_or(""));
     logger.Debug("IBM Time: {}", dateToText(printer.FECRTime).value_or(""));
     logger.Debug("IBM Session Number: {}", printer.SessionNumber);
@@ -62,22 +63,22 @@ void logHeader(const TLogger& logger, const TFiscalPrinter& printer) {
 
 }  // namespace
 
-void TFiscalPrinter::LogIBMStatusBytes(bool isShort) const {
+void LogIBMStatusBytes(const TFiscalPrinter& p, bool isShort) {
     if (!Logger().Enabled()) return;
-    if (!isShort) logHeader(logger_, *this);
-    const std::uint8_t bytes[] = {FIBMStatusByte1, FIBMStatusByte2, FIBMStatusByte3,
-                                  FIBMStatusByte4, FIBMStatusByte5, FIBMStatusByte6,
-                                  FIBMStatusByte7, FIBMStatusByte8};
+    if (!isShort) logHeader(p);
+    const std::uint8_t bytes[] = {p.FIBMStatusByte1, p.FIBMStatusByte2, p.FIBMStatusByte3,
+                                  p.FIBMStatusByte4, p.FIBMStatusByte5, p.FIBMStatusByte6,
+                                  p.FIBMStatusByte7, p.FIBMStatusByte8};
     for (std::size_t i = 0; i < std::size(bytes); ++i) {
-        logger_.Debug("IBM Status byte {} = {:02X}", i + 1, bytes[i]);
-        logBits(logger_, bytes[i], statusBits[i]);
+        logger.Debug("IBM Status byte {} = {:02X}", i + 1, bytes[i]);
+        logBits(bytes[i], statusBits[i]);
     }
-    logger_.Debug("IBM Flags = {:02X}", FIBMFlags);
+    logger.Debug("IBM Flags = {:02X}", p.FIBMFlags);
     if (isShort) {
-        logBits(logger_, FIBMFlags, shortFlags);
+        logBits(p.FIBMFlags, shortFlags);
     } else {
-        logBits(logger_, FIBMFlags, flags);
+        logBits(p.FIBMFlags, flags);
     }
 }
 
-}  // namespace talvex
+}  // namespace talvex::status

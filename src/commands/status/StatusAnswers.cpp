@@ -6,6 +6,7 @@
 
 #include "commands/AnswerFields.h"
 #include "commands/AnswerLayouts.h"
+#include "commands/status/Status.h"
 #include "foundation/BinUtils.h"
 #include "foundation/Vocabulary.h"
 
@@ -228,7 +229,7 @@ constexpr AnswerField ibmStatus[] = {
 void ibmSessionStart(Printer& printer, const Answer& answer) {
     const auto* d = answer.payload.data() + 21;
     printer.FIBMSessionDate = {d[0], d[1], d[2], d[3], d[4], d[5]};
-    printer.LogIBMStatusBytes(false);
+    status::LogIBMStatusBytes(printer, false);
 }
 
 constexpr AnswerField shortIbmStatus[] = {
@@ -239,7 +240,9 @@ constexpr AnswerField shortIbmStatus[] = {
     {8, 1, number<&Printer::FIBMStatusByte8>}, {9, 1, number<&Printer::FIBMFlags>},
 };
 
-void logShortIbmStatus(Printer& printer, const Answer&) { printer.LogIBMStatusBytes(true); }
+void logShortIbmStatus(Printer& printer, const Answer&) {
+    status::LogIBMStatusBytes(printer, true);
+}
 
 // 0x6B: the register's own text of an error, for the host's request or for the last result
 void errorText(Printer& printer, const Answer& answer) {

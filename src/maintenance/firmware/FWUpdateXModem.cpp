@@ -1,5 +1,6 @@
 #include "maintenance/firmware/FWUpdateXModem.h"
 
+#include "commands/status/Status.h"
 #include "foundation/DriverError.h"
 #include "foundation/Format.h"
 #include "foundation/Texts.h"
@@ -18,7 +19,7 @@ void TFWUpdateXModem::prepare() {
         throw std::runtime_error("Для прошивки по XModem необходим тип подключения \"Локально\"");
 }
 
-void TFWUpdateXModem::checkRegister() { driver_.Check(driver_.ReadLoaderVersion()); }
+void TFWUpdateXModem::checkRegister() { driver_.Check(status::ReadLoaderVersion(driver_)); }
 
 void TFWUpdateXModem::write(const TFirmwareFile& file) {
     file.CheckOriginal();

@@ -90,7 +90,7 @@ TEST_F(Journal, ValuesOutsideTheirFieldsAreNotSent) {
 
 TEST_F(Journal, LastCodeWasMadeAt) {
     device.answer("AD", "AD 00 64 00 00 00 00 07 03 05 09 05 08 00 00 00 07 00 00 00 00 01");
-    ASSERT_EQ(printer.GetEKLZCode1Status(), 0);
+    ASSERT_EQ(printer.WithPassword<0xAD>(), 0);
     EXPECT_EQ(journal::LastCodeDate(printer), *toDate({2007, 3, 5}));
     EXPECT_DOUBLE_EQ(journal::LastCodeTime(printer), *toDate({.hour = 9, .minute = 5}));
     EXPECT_EQ(journal::LastCodeTimeText(printer), "09:05:00");
@@ -155,7 +155,7 @@ TEST_F(Journal, IsActivatedWithCodesOfItsSupplier) {
 TEST_F(Journal, AnotherDeviceStandsInItsPlace) {
     emulator::Till till(device, emulator::Model::SKNO);
     printer.Disconnect();
-    ASSERT_EQ(printer.GetEKLZCode1Status(), 0) << printer.ResultCodeDescription;
+    ASSERT_EQ(printer.WithPassword<0xAD>(), 0) << printer.ResultCodeDescription;
     EXPECT_EQ(printer.SKNOError, 3);
     ASSERT_EQ(journal::Send(printer, 0xBD), 0) << printer.ResultCodeDescription;
     EXPECT_EQ(printer.SKNOIdentifier, "SKNO-0000001");

@@ -1,5 +1,6 @@
 #include "commands/PrinterFixture.h"
 #include "commands/service/Service.h"
+#include "commands/status/Status.h"
 #include "platform/Files.h"
 
 using namespace talvex;
@@ -41,10 +42,10 @@ TEST_F(Service, ModelParametersAreThoseOfTheConnectedRegister) {
 TEST_F(Service, PasswordsOfTheServiceCentreHaveEightDigits) {
     device.answer("F3", "F3 00 1E");
     printer.SCPassword = 99'999'999, printer.NewSCPassword = 7;
-    EXPECT_EQ(printer.SetSCPassword(), 0);
+    EXPECT_EQ(status::SetSCPassword(printer), 0);
     EXPECT_THAT(sent(), Contains("F3 FF E0 F5 05 07 00 00 00"));
     printer.NewSCPassword = 100'000'000;
-    EXPECT_EQ(printer.SetSCPassword(), -9);
+    EXPECT_EQ(status::SetSCPassword(printer), -9);
     EXPECT_EQ(printer.ResultCodeDescription, "Неверное значение свойства NewSCPassword.");
     EXPECT_THAT(sent(), IsEmpty());
 }

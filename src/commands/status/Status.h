@@ -1,0 +1,32 @@
+// Queries of the register's state besides those that every command relies on, and texts for what it
+// tells by number.
+#pragma once
+
+#include <string>
+
+namespace talvex {
+
+class TFiscalPrinter;
+
+namespace status {
+
+int GetStatus(TFiscalPrinter& p);
+int SetSCPassword(TFiscalPrinter& p);
+int Ping(TFiscalPrinter& p);
+int ReadLoaderVersion(TFiscalPrinter& p);
+// The host's own way into frames without checksums. The driver itself goes there and back with the
+// setting PlainTransferMode.
+int PlainTransferEnable(TFiscalPrinter& p);
+int PlainTransferDisable(TFiscalPrinter& p);
+
+std::string ECRModeDescription(TFiscalPrinter& p);
+std::string ECRAdvancedModeDescription(TFiscalPrinter& p);
+std::string DeviceCodeDescription(TFiscalPrinter& p);
+std::string UCodePageText(TFiscalPrinter& p);
+std::string PollDescription(TFiscalPrinter& p);
+
+// Bit by bit, of a register that speaks in another maker's terms.
+void LogIBMStatusBytes(const TFiscalPrinter& p, bool isShort);
+
+}  // namespace status
+}  // namespace talvex
