@@ -13,6 +13,7 @@
 #include "commands/journal/Journal.h"
 #include "commands/marking/Marking.h"
 #include "commands/memory/FiscalMemory.h"
+#include "commands/paper/Paper.h"
 #include "commands/payments/Payments.h"
 #include "commands/service/Service.h"
 #include "commands/slip/Slip.h"

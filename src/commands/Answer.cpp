@@ -66,7 +66,7 @@ const AnswerLayout* findAnswerLayout(ByteView command) {
                  operatorAnswers(),
                  receiptAnswers(),
                  memoryAnswers(),
-                 printingAnswers(),
+                 paperAnswers(),
                  paymentAnswers(),
                  journalAnswers(),
                  storageAnswers(),

@@ -16,7 +16,7 @@ std::span<const AnswerLayout> statusAnswers();
 std::span<const AnswerLayout> operatorAnswers();
 std::span<const AnswerLayout> receiptAnswers();
 std::span<const AnswerLayout> memoryAnswers();
-std::span<const AnswerLayout> printingAnswers();
+std::span<const AnswerLayout> paperAnswers();
 std::span<const AnswerLayout> paymentAnswers();
 std::span<const AnswerLayout> journalAnswers();
 std::span<const AnswerLayout> storageAnswers();

@@ -174,7 +174,6 @@ class TFiscalPrinter : public TDriverState {
     int SetActiveLD();
     int GetParamLD();
     int SetParamLD();
-    int GetCountLD() { return ClearResult(); }
     int GetFreeLDNumber() const { return devices_.GetFreeNumber(); }
     int Get_LDCount() const { return devices_.Count(); }
 
@@ -312,7 +311,6 @@ class TFiscalPrinter : public TDriverState {
 
     // Identity and service
     std::int32_t GetEnteredTaxPassword() const { return devices_.FLDTaxPassword; }
-    int ShowPayParams() { return NotSupported(); }
     int GetCloudCashDeskParams() { return ClearResult(); }
     int ReadSerialNumber();
 
@@ -340,6 +338,7 @@ class TFiscalPrinter : public TDriverState {
     TAuthKeys& AuthKeys() { return authKeys_; }
 
     // Receipts
+    void UpdateStringForPrinting();  // cuts it to ItemNameLength characters
     int OpenCheck();
     int Sale();
     int Sale2();  // without opening a shift
@@ -386,54 +385,10 @@ class TFiscalPrinter : public TDriverState {
     void DrvOpenCheck();
     void DrvCloseCheck();
 
-    // Printing
-    int PrintString();
-    int DoPrintString();  // one line, whatever WrapStrings says
-    int PrintWideString();
-    int PrintStringWithFont();
-    int PrintStringWithWrap();
-    int PrintText(const std::string& text, bool wrap);  // leaves StringForPrinting as it is
-    void UpdateStringForPrinting();                     // cuts it to ItemNameLength characters
-    int PrintDocumentTitle();
-    int PrintHeader();
-    int PrintCliche();
-    int PrintTrailer();
-    int FinishDocument();
-    int BeginDocument() { return ClearResult(); }
-    int EndDocument() { return ClearResult(); }
-    int OpenNonfiscalDocument();
-    int CloseNonfiscalDocument();
-    int PrintAttribute();
-    int FeedDocument();
-    void Feed(int lines);  // on the receipt's paper; waits a little for a busy printer
-    int CutCheck();
-    int OpenScreen();  // the presenter's shutter
-    int CloseScreen();
-    int PresenterKeep();
-    int PresenterPush();
-    int OutputReceipt();
-
-    // What waits to be printed
-    int PrintZReportInBuffer();
-    int PrintZReportFromBuffer();
-    int ReadPrintBufferLineNumber();
-    int ReadPrintBufferLine();
-    int ClearPrintBuffer();
-    int ReadReportBufferLine();
-    int ClearReportBuffer();
-
     // A control journal that no register keeps; older hosts still ask for it.
-    int JournalInit() { return ClearResult(); }
-    int JournalClear() { return ClearResult(); }
     int JournalGetRow() { return 0; }  // and the last result stays
     int GetJournalRowCount() const { return 0; }
     std::string GetJournalText() const { return {}; }
-
-    // Fonts. The last three raise what fails.
-    int GetFontMetrics();
-    int ReadDefaultFont();
-    int GetPrintStringWidth();  // characters of the default font, which FontType then names
-    int GetCharLineLength();    // characters of font 1; kept with the active logical device
 
     // Shifts, reports, registers, date and time
     int SetDate();
@@ -506,7 +461,6 @@ class TFiscalPrinter : public TDriverState {
     int FNDiscountOperation();
     int FNDiscountTaxOperation();
     int FNDiscountChargeRN();
-    int FNStorno() { return NotSupported(); }
     int FNCloseCheckEx();
     int FNCloseCheckEx3();
     int FNCloseCheckEx4();
@@ -656,11 +610,8 @@ class TFiscalPrinter : public TDriverState {
     Command registrationReport(std::uint16_t code);
 
     // Printing.cpp
-    int printLine(Command command, std::size_t width);
 
     // Fonts.cpp
-    int GetFontParams();
-    int charactersInLine();
 
     bool isLinkLost(int code) const;
     using Clock = std::chrono::steady_clock;

@@ -2,6 +2,8 @@
 
 #include "commands/FiscalPrinter.h"
 #include "commands/Patience.h"
+#include "commands/fonts/Fonts.h"
+#include "commands/paper/Paper.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/Text.h"
 
@@ -9,7 +11,7 @@ namespace talvex {
 
 void PrintLines(TFiscalPrinter& driver, std::string_view text) {
     driver.Check(driver.letPrinterFinish());
-    const int width = driver.GetPrintStringWidth();
+    const int width = fonts::GetPrintStringWidth(driver);
     const Patience patience(driver.longestWait, std::chrono::milliseconds(50));
     while (!text.empty()) {
         const std::string_view line = text.substr(0, text.find('\n'));
@@ -18,7 +20,7 @@ void PrintLines(TFiscalPrinter& driver, std::string_view text) {
         for (const std::string_view piece : cutIntoLines(trimRight(line), width)) {
             int code;
             do {
-                code = driver.PrintText(std::string(piece), true);
+                code = paper::PrintText(driver, std::string(piece), true);
             } while ((code == refusal::StillPrinting || code == refusal::BufferFull) &&
                      patience.again());
             driver.Check(code);

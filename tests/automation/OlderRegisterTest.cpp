@@ -27,9 +27,10 @@ TEST_F(OlderRegister, PropertiesKeepTheirWidth) {
     EXPECT_EQ(number(&ITalvex48::Get_WareCode), 1);
 }
 
-TEST_F(OlderRegister, FuelIsNotSold) {
+TEST_F(OlderRegister, RefusesFuelAndStornosOfTheStorage) {
     connectTo(device.listen());
     EXPECT_EQ(call(&ITalvex::OilSale), -12);
+    EXPECT_EQ(call(&ITalvex48::FNStorno), -12);
     EXPECT_EQ(resultText(), "Не поддерживается в данной версии драйвера");
     EXPECT_EQ(device.transcript(), "");
 }

@@ -1,5 +1,6 @@
 // What a guard sees beside the picture of the till, in each of the three protocols.
 
+#include "commands/paper/Paper.h"
 #include "plugins/ExportFixture.h"
 
 using namespace talvex;
@@ -141,7 +142,7 @@ TEST_F(ReceiptExport, NamesItemsByTheTextPrintedBeforeThem) {
     param().WareNameLineNumber = 2;
     const auto print = [&](const char* text) {
         printer.StringForPrinting = text;
-        printer.DoPrintString();
+        paper::PrintOneString(printer);
     };
     for (const char* text : {"ООО «Лавка»", "Артикул 7", "Чай\r\nчёрный"}) print(text);
     sell();
@@ -256,7 +257,7 @@ TEST_F(ReceiptExport, APortNeedsSettings) {
     printer.ConnectionParams().ComNumber = 3;
     EXPECT_EQ(printer.OpenDrawer(), 0);
     printer.StringForPrinting = "Текст";
-    printer.DoPrintString();
+    paper::PrintOneString(printer);
     EXPECT_EQ(receiver.lines(1), "Текст\n");
     printer.ConnectionParams().ComNumber = 300;
     EXPECT_EQ(printer.OpenDrawer(), -8);

@@ -10,7 +10,9 @@
 #include "commands/Kept.h"
 #include "commands/barcodes/BarcodeRender.h"
 #include "commands/barcodes/Symbol.h"
+#include "commands/fonts/Fonts.h"
 #include "commands/graphics/Graphics.h"
+#include "commands/paper/Paper.h"
 #include "foundation/BinUtils.h"
 #include "foundation/CodePage.h"
 #include "foundation/DeviceValues.h"
@@ -38,7 +40,7 @@ Bytes dataOf(const std::string& barcode) {
 void readFont(TFiscalPrinter& p) {
     const Kept password(p.FPassw);
     p.FPassw = p.SysAdminPassword;
-    p.Check(p.GetFontMetrics());
+    p.Check(fonts::GetFontMetrics(p));
 }
 
 TBarcodeRender render(const TFiscalPrinter& p, int printWidth) {
@@ -71,7 +73,7 @@ int PrintBCText(TFiscalPrinter& p, const Place& place) {
     p.StringForPrinting = std::string(std::max(blanks, 0), ' ') + p.BarCode;
     p.UseJournalRibbon = p.UseSlipDocument = false;
     p.UseReceiptRibbon = true;
-    return p.PrintString();
+    return talvex::paper::PrintString(p);
 }
 
 // Whatever follows on the paper would be refused while the text is being printed.

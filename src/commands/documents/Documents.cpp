@@ -4,6 +4,7 @@
 
 #include "commands/FiscalPrinter.h"
 #include "commands/Kept.h"
+#include "commands/paper/Paper.h"
 #include "commands/storage/DocumentReader.h"
 #include "fiscaldata/TagNames.h"
 #include "fiscaldata/TagText.h"
@@ -29,7 +30,7 @@ Command registrationRequest(TFiscalPrinter& p) {
 int finish(TFiscalPrinter& p) {
     if (const int code = p.letPrinterFinish()) return code;
     p.FinishDocumentMode = 0;
-    return p.FinishDocument();
+    return paper::FinishDocument(p);
 }
 
 // The rate of the time when the document was made, for the names of its sums.
@@ -92,7 +93,8 @@ int Print(TFiscalPrinter& p) {
     if (const int code = p.letPrinterFinish()) return code;
     for (std::size_t start = 0, end; (end = text.find(lineEnd, start)) != text.npos;) {
         p.DelayedPrint = false;
-        if (const int code = p.PrintText(text.substr(start, end - start), true)) return code;
+        if (const int code = paper::PrintText(p, text.substr(start, end - start), true))
+            return code;
         start = end + lineEnd.size();
     }
     p.DelayedPrint = true;
@@ -139,7 +141,7 @@ int PrintOperatorConfirm(TFiscalPrinter& p) try {
     };
     if (const int code = p.letPrinterFinish()) return code;
     for (const std::string& line : lines)
-        if (const int code = p.PrintText(line, true)) return code;
+        if (const int code = paper::PrintText(p, line, true)) return code;
     return finish(p);
 } catch (const std::exception& error) {
     return p.HandleException(error);

@@ -1,4 +1,5 @@
-// A font of the shop's own: the register keeps it and prints it in place of a built-in one.
+// The register's fonts: how many of their characters fit into a line, and fonts of the shop's own,
+// which the register keeps and prints in place of built-in ones.
 #pragma once
 
 #include <cstdint>
@@ -11,6 +12,12 @@ namespace talvex {
 class TFiscalPrinter;
 
 namespace fonts {
+
+int GetFontMetrics(TFiscalPrinter& p);
+// These raise what fails.
+int ReadDefaultFont(TFiscalPrinter& p);
+int GetPrintStringWidth(TFiscalPrinter& p);  // of the default font, which FontType then names
+int GetCharLineLength(TFiscalPrinter& p);    // of font 1; kept with the active logical device
 
 int LoadFont(TFiscalPrinter& p);  // all symbols of the font file FileName
 int LoadFontSymbol(TFiscalPrinter& p);

@@ -4,6 +4,7 @@
 
 #include "commands/FiscalPrinter.h"
 #include "commands/Kept.h"
+#include "commands/fonts/Fonts.h"
 #include "foundation/BinUtils.h"
 #include "foundation/DriverError.h"
 #include "foundation/Format.h"
@@ -51,7 +52,7 @@ int TFiscalPrinter::atExactPrice(int (TFiscalPrinter::*operation)()) try {
 
 void TFiscalPrinter::makeOnePiece() {
     if (const auto failure = Cmd(0x80).Quantity().failure()) throw *failure;
-    const int width = GetCharLineLength();
+    const int width = fonts::GetCharLineLength(*this);
     const int factor = GetSummFactor();
     const auto sum = sumOf(ToMoneyUnits(Price), Round2(Quantity * quantityUnit));
     if (!sum) throw InvalidProperty("Price");

@@ -15,6 +15,11 @@
 
 namespace talvex {
 
+void TFiscalPrinter::UpdateStringForPrinting() {
+    if (ItemNameLength > 0)
+        StringForPrinting = std::string(left(StringForPrinting, ItemNameLength));
+}
+
 int TFiscalPrinter::OpenCheck() {
     if (const int code = SafeOpenSession()) return code;
     return opened(whenPrinted(Cmd(0x8D).Password().Byte(CheckType)));

@@ -8,6 +8,7 @@
 
 #include "commands/FiscalPrinter.h"
 #include "commands/Kept.h"
+#include "commands/paper/Paper.h"
 #include "commands/storage/OperatorExchange.h"
 #include "fiscaldata/MarkingServers.h"
 #include "foundation/DeviceValues.h"
@@ -254,14 +255,14 @@ void FormatChange::CheckForSendedDocuments(const std::stop_token& stop) {
 
 // What comes next would be refused while the paper is still being fed.
 void FormatChange::printNotice(std::initializer_list<const char*> lines, int linesToFeed) {
-    printer_.Feed(2);
-    for (const char* line : lines) printer_.Check(printer_.PrintText(line, true));
-    printer_.Feed(linesToFeed);
+    paper::Feed(printer_, 2);
+    for (const char* line : lines) printer_.Check(paper::PrintText(printer_, line, true));
+    paper::Feed(printer_, linesToFeed);
     printer_.letPrinterFinish();
 }
 
 void FormatChange::endNotice() {
-    printer_.FinishDocument();
+    paper::FinishDocument(printer_);
     printer_.letPrinterFinish();
 }
 

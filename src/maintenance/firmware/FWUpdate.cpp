@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <thread>
 
+#include "commands/paper/Paper.h"
 #include "commands/service/Service.h"
 #include "commands/storage/FormatChange.h"
 #include "foundation/DeviceValues.h"
@@ -93,12 +94,12 @@ void TFWUpdate::open() {
 
 void TFWUpdate::warn() {
     if (!driver_.FWUpdPrintStatus) return;
-    driver_.Feed(2);
+    paper::Feed(driver_, 2);
     for (const char* line :
          {"ВНИМАНИЕ!", "ИДЕТ ОБНОВЛЕНИЕ ПРОШИВКИ", "НЕ ОТКЛЮЧАЙТЕ ПИТАНИЕ КАССЫ И КОМПЬЮТЕРА",
           "ДОЖДИТЕСЬ СООБЩЕНИЯ О ЗАВЕРШЕНИИ ОБНОВЛЕНИЯ"})
-        driver_.PrintText(line, true);
-    driver_.Feed(14);
+        paper::PrintText(driver_, line, true);
+    paper::Feed(driver_, 14);
 }
 
 void TFWUpdate::saveTables() {

@@ -8,6 +8,7 @@
 
 #include "commands/BridgeEvents.h"
 #include "commands/FiscalPrinter.h"
+#include "commands/paper/Paper.h"
 #include "commands/storage/FormatChange.h"
 #include "foundation/DriverError.h"
 #include "foundation/Texts.h"
@@ -138,13 +139,14 @@ class TFWUpdater::Run {
     void announce(TFiscalPrinter& driver) {
         const bool isAnswered = driver.GetECRStatus() == result::Success;
         if (!driver.FWUpdPrintStatus) return;
-        driver.PrintText("ОБНОВЛЕНИЕ ПРОШИВКИ ПРОШЛО УСПЕШНО", true);
+        paper::PrintText(driver, "ОБНОВЛЕНИЕ ПРОШИВКИ ПРОШЛО УСПЕШНО", true);
         if (isAnswered)
-            driver.PrintText(
+            paper::PrintText(
+                driver,
                 fmt::format("ТЕКУЩАЯ ВЕРСИЯ: {} {}", dateToText(driver.FECRSoftDate).value_or(""),
                             driver.FECRSoftVersion),
                 true);
-        driver.Feed(14);
+        paper::Feed(driver, 14);
     }
 
     // First the operator must have all documents, and nobody else sends them now.

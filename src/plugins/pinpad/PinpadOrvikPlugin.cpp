@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "commands/FiscalPrinter.h"
+#include "commands/paper/Paper.h"
 #include "commands/receipts/Acts.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/Format.h"
@@ -237,7 +238,7 @@ void TPinpadOrvikPlugin::printSlip(std::string& slip) {
     if (slip.empty()) return;
     PrintLines(driver_, slip);
     slip.clear();
-    driver_.Check(driver_.FinishDocument());
+    driver_.Check(paper::FinishDocument(driver_));
 }
 
 // A slip that the register could not print, because its paper had ended or the line was broken, is

@@ -6,6 +6,7 @@
 #include "commands/Kept.h"
 #include "commands/barcodes/Barcodes.h"
 #include "commands/documents/Documents.h"
+#include "commands/paper/Paper.h"
 #include "foundation/Format.h"
 #include "foundation/Text.h"
 #include "foundation/Texts.h"
@@ -109,7 +110,7 @@ int TReceiptCopies::DBPrintDocument() {
         if (const int operation = operationOf(document.RecType))
             printCode(document, operation, storage);
         driver_.Check(driver_.letPrinterFinish());
-        driver_.Check(driver_.FinishDocument());
+        driver_.Check(paper::FinishDocument(driver_));
     });
 }
 

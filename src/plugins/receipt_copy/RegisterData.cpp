@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "commands/FiscalPrinter.h"
+#include "commands/fonts/Fonts.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/Text.h"
 #include "platform/Machine.h"
@@ -17,7 +18,7 @@ constexpr std::size_t numberDigits = 16;
 
 int readLineWidth(TFiscalPrinter& driver, Questions& questions) {
     driver.FontType = 1;
-    const bool isTold = questions.ask(&TFiscalPrinter::GetFontMetrics) && driver.FCharWidth > 0 &&
+    const bool isTold = questions.ask(&fonts::GetFontMetrics) && driver.FCharWidth > 0 &&
                         driver.FPrintWidth >= driver.FCharWidth;
     return isTold ? driver.FPrintWidth / driver.FCharWidth
                   : static_cast<int>(usualLineWidth(driver.FUModel));

@@ -1,5 +1,6 @@
 #include "commands/PrinterFixture.h"
 #include "commands/memory/FiscalMemory.h"
+#include "commands/paper/Paper.h"
 #include "commands/service/Service.h"
 #include "emulator/till/Till.h"
 
@@ -39,7 +40,7 @@ TEST_F(FiscalMemory, InspectorsPasswordIsShownButNotUsed) {
     printer.SysAdminPassword = 29;
     till.set(2, 29, 1, "29");
     printer.StringForPrinting = "Чай";
-    ASSERT_EQ(printer.PrintString(), 0) << printer.ResultCodeDescription;
+    ASSERT_EQ(paper::PrintString(printer), 0) << printer.ResultCodeDescription;
     EXPECT_THAT(sent().back(), StartsWith("2F 1E 00 00 00"));
     EXPECT_EQ(printer.FPassword, 12345);
 }

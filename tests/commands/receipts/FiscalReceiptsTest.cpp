@@ -2,6 +2,7 @@
 // them in a till.
 
 #include "commands/PrinterFixture.h"
+#include "commands/paper/Paper.h"
 #include "commands/service/Service.h"
 #include "emulator/till/Till.h"
 
@@ -155,7 +156,6 @@ TEST_F(FiscalReceipts, NothingIsSentWhenAValueDoesNotFit) {
     }
     printer.BarCode = "milk";
     EXPECT_EQ(printer.FNDiscountOperation(), -8);
-    EXPECT_EQ(printer.FNStorno(), -12);
     EXPECT_THAT(sent(), IsEmpty());
 }
 
@@ -250,7 +250,7 @@ TEST_F(FiscalTill, WhatMakesADocumentWaitsForThePrinter) {
         printer.letPrinterFinish();
         printer.Summ1 = {10'000};
         printer.StringForPrinting = "Спасибо";
-        EXPECT_EQ(printer.DoPrintString(), 0) << name;
+        EXPECT_EQ(paper::PrintOneString(printer), 0) << name;
         EXPECT_EQ(member(printer), 0) << name << ": " << printer.ResultCodeDescription;
     }
 }

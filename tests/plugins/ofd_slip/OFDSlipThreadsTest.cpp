@@ -1,6 +1,7 @@
 // Which slips reach the operator, of which document, and how often it is bothered.
 
 #include "commands/PrinterFixture.h"
+#include "commands/paper/Paper.h"
 #include "emulator/DataOperator.h"
 #include "emulator/till/Till.h"
 #include "foundation/BinUtils.h"
@@ -51,7 +52,7 @@ class OFDSlipThreads : public PrinterFixture {
     }
     void print(const std::string& text) {
         printer.StringForPrinting = text;
-        ASSERT_EQ(printer.DoPrintString(), 0);
+        ASSERT_EQ(paper::PrintOneString(printer), 0);
     }
 
     // As number of the document and text.

@@ -3,6 +3,7 @@
 #include <fstream>
 
 #include "commands/PrinterFixture.h"
+#include "commands/paper/Paper.h"
 #include "commands/service/Service.h"
 #include "emulator/till/Till.h"
 #include "foundation/CodePage.h"
@@ -64,7 +65,7 @@ class ReceiptCopy : public PrinterFixture {
     }
     void print(const std::string& text) {
         printer.StringForPrinting = text;
-        ASSERT_EQ(printer.DoPrintString(), 0);
+        ASSERT_EQ(paper::PrintOneString(printer), 0);
     }
 
     std::string query(const std::string& sql) const { return ::query(file(), sql); }

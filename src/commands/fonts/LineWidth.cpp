@@ -4,13 +4,16 @@
 
 #include "commands/FiscalPrinter.h"
 #include "commands/Kept.h"
+#include "commands/fonts/Fonts.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
 #include "foundation/PrinterError.h"
 
-namespace talvex {
+namespace talvex::fonts {
 
 namespace {
+
+const TLogger logger("TFiscalPrinter");
 
 struct Cell {
     int width, height;  // dots
@@ -42,35 +45,23 @@ constexpr ModelFonts olderModels[] = {
 
 constexpr int halfRoundedUp(int value) { return (value + 1) / 2; }
 
-}  // namespace
-
-int TFiscalPrinter::GetFontMetrics() try {
-    FECRInput.reset(), FECROutput.reset();
-    if (!known_.FGetDeviceMetrics && !known_.FGetExDeviceMetrics)
-        if (const int code = GetDeviceMetrics()) return code;
-    if (IsProtocolAtLeast(1, 5)) return Send(Cmd(0x26).Password().Byte(FontType));
-    return GetFontParams();
-} catch (const std::exception& error) {
-    return HandleException(error);
-}
-
-int TFiscalPrinter::GetFontParams() {
-    const int model = GetModel();
+int GetFontParams(TFiscalPrinter& p) {
+    const int model = p.GetModel();
     const auto fonts = std::find_if(std::begin(olderModels), std::end(olderModels),
                                     [&](const ModelFonts& known) { return known.model == model; });
     if (fonts == std::end(olderModels))
-        return setResult(refusal::UnknownCommand,
-                         GetErrorDescription(refusal::UnknownCommand, false));
+        return p.setResult(refusal::UnknownCommand,
+                           GetErrorDescription(refusal::UnknownCommand, false));
 
-    const auto read = [this](int field) {
-        const Kept properties(FieldSize, FieldType, ValueOfFieldString);
-        Check(ReadTableByte(1, 1, field));
-        return static_cast<int>(GetValueOfFieldInteger64());
+    const auto read = [&](int field) {
+        const Kept properties(p.FieldSize, p.FieldType, p.ValueOfFieldString);
+        p.Check(p.ReadTableByte(1, 1, field));
+        return static_cast<int>(p.GetValueOfFieldInteger64());
     };
     int field = fonts->setting;
     if (field == ofRibbon) {
-        if (!UseJournalRibbon && !UseReceiptRibbon) return InvalidParam("TapeType");
-        field = UseJournalRibbon ? 31 : 32;
+        if (!p.UseJournalRibbon && !p.UseReceiptRibbon) return p.InvalidParam("TapeType");
+        field = p.UseJournalRibbon ? 31 : 32;
     }
     const int setting = field == none ? 0 : read(field);
     const Cell* cells = setting != 0 ? lowCells : highCells;
@@ -83,58 +74,74 @@ int TFiscalPrinter::GetFontParams() {
         added = (setting != 0 ? halfRoundedUp(spacing) : spacing) - 5;
     }
 
-    FFontCount = static_cast<std::uint8_t>(fonts->count);
-    if (FontType < 1 || FontType > fonts->count) return InvalidParam("FontType");
-    const Cell& cell = cells[FontType - 1];
-    FPrintWidth =
-        static_cast<std::uint16_t>(FontType == 5 ? fonts->widthOfFont5 : fonts->printWidth);
-    FCharWidth = static_cast<std::uint8_t>(cell.width);
-    FCharHeight = static_cast<std::uint8_t>(cell.height + added);
-    return ClearResult();
+    p.FFontCount = static_cast<std::uint8_t>(fonts->count);
+    if (p.FontType < 1 || p.FontType > fonts->count) return p.InvalidParam("FontType");
+    const Cell& cell = cells[p.FontType - 1];
+    p.FPrintWidth =
+        static_cast<std::uint16_t>(p.FontType == 5 ? fonts->widthOfFont5 : fonts->printWidth);
+    p.FCharWidth = static_cast<std::uint8_t>(cell.width);
+    p.FCharHeight = static_cast<std::uint8_t>(cell.height + added);
+    return p.ClearResult();
 }
 
-int TFiscalPrinter::ReadDefaultFont() {
+}  // namespace
+
+int GetFontMetrics(TFiscalPrinter& p) try {
+    p.FECRInput.reset(), p.FECROutput.reset();
+    if (!p.Known().FGetDeviceMetrics && !p.Known().FGetExDeviceMetrics)
+        if (const int code = p.GetDeviceMetrics()) return code;
+    if (p.IsProtocolAtLeast(1, 5)) return p.Send(p.Cmd(0x26).Password().Byte(p.FontType));
+    return GetFontParams(p);
+} catch (const std::exception& error) {
+    return p.HandleException(error);
+}
+
+int ReadDefaultFont(TFiscalPrinter& p) {
     constexpr int firstFont = 1;
-    if (known_.defaultFont != 0) return known_.defaultFont;
-    if (IsModelType2(GetPrinterModel().ModelID)) return known_.defaultFont = firstFont;
-    const Kept password(FPassw);
-    FPassw = SysAdminPassword;
+    if (p.Known().defaultFont != 0) return p.Known().defaultFont;
+    if (IsModelType2(p.GetPrinterModel().ModelID)) return p.Known().defaultFont = firstFont;
+    const Kept password(p.FPassw);
+    p.FPassw = p.SysAdminPassword;
     try {
-        const auto font = static_cast<int>(ReadTableInt(table::Fonts, 1, 23));
-        return known_.defaultFont =
+        const auto font = static_cast<int>(p.ReadTableInt(table::Fonts, 1, 23));
+        return p.Known().defaultFont =
                    std::max(font, firstFont);  // 0 is a setting that nobody has made
     } catch (const EDriverError& error) {
         // A register that refuses has no such setting; a broken link says nothing about it.
-        if (error.ErrorCode() > 0) known_.defaultFont = firstFont;
+        if (error.ErrorCode() > 0) p.Known().defaultFont = firstFont;
         return firstFont;
     }
 }
 
+namespace {
+
 // Registers tell it to their administrator.
-int TFiscalPrinter::charactersInLine() {
+int charactersInLine(TFiscalPrinter& p) {
     constexpr int usual = 40;
-    const Kept password(FPassw);
-    FPassw = SysAdminPassword;
-    Check(GetFontMetrics());
-    const bool known = FCharWidth > 0 && FPrintWidth >= FCharWidth;
-    return known ? FPrintWidth / FCharWidth : usual;
+    const Kept password(p.FPassw);
+    p.FPassw = p.SysAdminPassword;
+    p.Check(GetFontMetrics(p));
+    const bool known = p.FCharWidth > 0 && p.FPrintWidth >= p.FCharWidth;
+    return known ? p.FPrintWidth / p.FCharWidth : usual;
 }
 
-int TFiscalPrinter::GetPrintStringWidth() {
-    if (known_.printStringWidth != 0) return known_.printStringWidth;
-    logger_.Debug("GetPrintStringWidth");
-    FontType = ReadDefaultFont();
-    return known_.printStringWidth = charactersInLine();
+}  // namespace
+
+int GetPrintStringWidth(TFiscalPrinter& p) {
+    if (p.Known().printStringWidth != 0) return p.Known().printStringWidth;
+    logger.Debug("GetPrintStringWidth");
+    p.FontType = ReadDefaultFont(p);
+    return p.Known().printStringWidth = charactersInLine(p);
 }
 
-int TFiscalPrinter::GetCharLineLength() {
-    const auto device = [this] { return devices_.ItemByNumber(devices_.FActiveLDNumber); };
+int GetCharLineLength(TFiscalPrinter& p) {
+    const auto device = [&] { return p.Devices().ItemByNumber(p.Devices().FActiveLDNumber); };
     if (device() && device()->FLDCharLineLength > 0) return device()->FLDCharLineLength;
-    const Kept font(FontType);
-    FontType = 1;
-    const int length = charactersInLine();
+    const Kept font(p.FontType);
+    p.FontType = 1;
+    const int length = charactersInLine(p);
     if (device()) device()->FLDCharLineLength = length;
     return length;
 }
 
-}  // namespace talvex
+}  // namespace talvex::fonts

@@ -1,4 +1,5 @@
 #include "commands/PrinterFixture.h"
+#include "commands/fonts/Fonts.h"
 #include "commands/service/Service.h"
 #include "emulator/till/Till.h"
 
@@ -26,8 +27,8 @@ TEST_F(Fonts, LineLengthIsLearntOnceAndLeavesTheHostsValuesAlone) {
     devices.FLDName = "being edited";
     printer.FontType = 2;
     device.answer("26", "26 00 80 01 0C 18 04");  // 384 dots by 12
-    EXPECT_EQ(printer.GetCharLineLength(), 32);
-    EXPECT_EQ(printer.GetCharLineLength(), 32);
+    EXPECT_EQ(fonts::GetCharLineLength(printer), 32);
+    EXPECT_EQ(fonts::GetCharLineLength(printer), 32);
     EXPECT_THAT(sent(), ElementsAre("26 1D 00 00 00 01"));
     EXPECT_EQ(printer.FontType, 2);
     EXPECT_EQ(printer.FPassw, 30);
@@ -38,22 +39,22 @@ TEST_F(Fonts, LineLengthIsLearntOnceAndLeavesTheHostsValuesAlone) {
 
 TEST_F(Fonts, LineLengthOfASilentRegisterIsAnError) {
     device.answer("26", "26 7E");
-    EXPECT_THROW(printer.GetCharLineLength(), EDriverError);
+    EXPECT_THROW(fonts::GetCharLineLength(printer), EDriverError);
     EXPECT_EQ(printer.FPassw, 30);
     device.answer("26", "26 00 0B 00 0C 18 04");  // narrower than a character
-    EXPECT_EQ(printer.GetCharLineLength(), 40);
+    EXPECT_EQ(fonts::GetCharLineLength(printer), 40);
 }
 
 TEST_F(Fonts, DefaultFontIsASetting) {
     for (const auto& [setting, font] : {std::pair{"1F 00 02", 2}, {"1F 00 00", 1}}) {
         device.answer("1F 1D000000 08 0100 17", setting);
-        EXPECT_EQ(printer.ReadDefaultFont(), font);
+        EXPECT_EQ(fonts::ReadDefaultFont(printer), font);
         printer.Disconnect();
     }
     device.answer("2E", "2E 5E");
-    EXPECT_EQ(printer.ReadDefaultFont(), 1) << "the register has no such setting";
+    EXPECT_EQ(fonts::ReadDefaultFont(printer), 1) << "the register has no such setting";
     sent();
-    EXPECT_EQ(printer.ReadDefaultFont(), 1);
+    EXPECT_EQ(fonts::ReadDefaultFont(printer), 1);
     EXPECT_THAT(sent(), IsEmpty());
 }
 
@@ -85,7 +86,7 @@ TEST_F(Fonts, OlderRegistersAreKnownByTheirModels) {
         printer.FPrintWidth = printer.FCharWidth = printer.FCharHeight = 0;
         printer.FontType = row.font;
         printer.ValueOfFieldString = "host's";
-        EXPECT_EQ(printer.GetFontMetrics(), row.result) << printer.ResultCodeDescription;
+        EXPECT_EQ(fonts::GetFontMetrics(printer), row.result) << printer.ResultCodeDescription;
         EXPECT_EQ(printer.FPrintWidth, row.printWidth);
         EXPECT_EQ(printer.FCharWidth, row.width);
         EXPECT_EQ(printer.FCharHeight, row.height);

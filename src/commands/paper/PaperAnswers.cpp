@@ -91,6 +91,6 @@ constexpr AnswerLayout layouts[] = {
 
 }  // namespace
 
-std::span<const AnswerLayout> printingAnswers() { return layouts; }
+std::span<const AnswerLayout> paperAnswers() { return layouts; }
 
 }  // namespace talvex

@@ -1,5 +1,6 @@
 #include "commands/Kept.h"
 #include "commands/PrinterFixture.h"
+#include "commands/paper/Paper.h"
 #include "emulator/till/Till.h"
 
 using namespace talvex;
@@ -49,25 +50,25 @@ TEST_F(Printing, CommandsCarryTheirProperties) {
         CommandCall method;
         std::string bytes;
     } cases[] = {
-        {&Printer::PrintDocumentTitle, "18 P C0 EA F2 " + times(27, "00 ") + "2C 01"},
-        {&Printer::FeedDocument, "29 P 03 03"},
-        {&Printer::PrintCliche, "52 P"},
-        {&Printer::PrintTrailer, "54 P"},
-        {&Printer::FinishDocument, "53 P 01"},
-        {&Printer::OpenNonfiscalDocument, "E2 P"},
-        {&Printer::PrintAttribute, "E4 P 02 DF FF"},
-        {&Printer::CloseNonfiscalDocument, "E3 P"},
-        {&Printer::OpenScreen, "F0 P 01"},
-        {&Printer::CloseScreen, "F0 P 00"},
-        {&Printer::PresenterKeep, "F1 P 01"},
-        {&Printer::PresenterPush, "F1 P 00"},
-        {&Printer::OutputReceipt, "F1 P 04"},
-        {&Printer::PrintZReportInBuffer, "C6 P"},
-        {&Printer::PrintZReportFromBuffer, "C7 P"},
-        {&Printer::ReadPrintBufferLineNumber, "C8 P"},
-        {&Printer::ReadPrintBufferLine, "C9 P 02 00"},  // the number that the last answer told
-        {&Printer::ClearPrintBuffer, "CA P"},
-        {&Printer::ClearReportBuffer, "DC P"},
+        {&paper::PrintDocumentTitle, "18 P C0 EA F2 " + times(27, "00 ") + "2C 01"},
+        {&paper::FeedDocument, "29 P 03 03"},
+        {&Printer::WithPassword<0x52>, "52 P"},
+        {&Printer::WithPassword<0x54>, "54 P"},
+        {&paper::FinishDocument, "53 P 01"},
+        {&Printer::WithPassword<0xE2>, "E2 P"},
+        {&paper::PrintAttribute, "E4 P 02 DF FF"},
+        {&Printer::WithPassword<0xE3>, "E3 P"},
+        {&paper::OpenScreen, "F0 P 01"},
+        {&paper::CloseScreen, "F0 P 00"},
+        {&paper::PresenterKeep, "F1 P 01"},
+        {&paper::PresenterPush, "F1 P 00"},
+        {&paper::OutputReceipt, "F1 P 04"},
+        {&Printer::WithPassword<0xC6>, "C6 P"},
+        {&Printer::WithPassword<0xC7>, "C7 P"},
+        {&Printer::WithPassword<0xC8>, "C8 P"},
+        {&paper::ReadPrintBufferLine, "C9 P 02 00"},  // the number that the last answer told
+        {&Printer::WithPassword<0xCA>, "CA P"},
+        {&Printer::WithPassword<0xDC>, "DC P"},
     };
     for (const auto& [method, bytes] : cases) {
         EXPECT_EQ(method(printer), 0) << bytes << printer.ResultCodeDescription;
@@ -76,7 +77,7 @@ TEST_F(Printing, CommandsCarryTheirProperties) {
     }
     EXPECT_EQ(printer.FPrintBufferLineNumber, 5);
     printer.DocumentNumber = 7;
-    EXPECT_EQ(printer.ReadReportBufferLine(), 0);
+    EXPECT_EQ(paper::ReadReportBufferLine(printer), 0);
     EXPECT_THAT(sent(), ElementsAre("DB 1E 00 00 00 07 02"));
 }
 
@@ -87,16 +88,16 @@ TEST_F(Printing, ValuesThatDoNotFitAreNamedAndNotSent) {
         std::int32_t value;
         const char* name;
     } cases[] = {
-        {&Printer::PrintStringWithFont, printer.FontType, 256, "FontType"},
-        {&Printer::PrintDocumentTitle, printer.DocumentNumber, 65536, "DocumentNumber"},
-        {&Printer::FeedDocument, printer.StringQuantity, 256, "StringQuantity"},
-        {&Printer::FeedDocument, printer.StringQuantity, -1, "StringQuantity"},
-        {&Printer::CutCheck, printer.FeedLineCount, 256, "FeedLineCount"},
-        {&Printer::CutCheck, printer.FeedLineCount, -1, "FeedLineCount"},
-        {&Printer::FinishDocument, printer.FinishDocumentMode, 256, "FinishDocumentMode"},
-        {&Printer::PrintAttribute, printer.AttributeNumber, -1, "AttributeNumber"},
-        {&Printer::PrintAttribute, printer.AttributeNumber, 1, "AttributeValue"},
-        {&Printer::ReadReportBufferLine, printer.LineNumber, 256, "LineNumber"},
+        {&paper::PrintStringWithFont, printer.FontType, 256, "FontType"},
+        {&paper::PrintDocumentTitle, printer.DocumentNumber, 65536, "DocumentNumber"},
+        {&paper::FeedDocument, printer.StringQuantity, 256, "StringQuantity"},
+        {&paper::FeedDocument, printer.StringQuantity, -1, "StringQuantity"},
+        {&paper::CutCheck, printer.FeedLineCount, 256, "FeedLineCount"},
+        {&paper::CutCheck, printer.FeedLineCount, -1, "FeedLineCount"},
+        {&paper::FinishDocument, printer.FinishDocumentMode, 256, "FinishDocumentMode"},
+        {&paper::PrintAttribute, printer.AttributeNumber, -1, "AttributeNumber"},
+        {&paper::PrintAttribute, printer.AttributeNumber, 1, "AttributeValue"},
+        {&paper::ReadReportBufferLine, printer.LineNumber, 256, "LineNumber"},
     };
     printer.FeedAfterCut = true;
     printer.AttributeValue.clear();
@@ -113,27 +114,27 @@ TEST_F(Printing, ValuesThatDoNotFitAreNamedAndNotSent) {
 TEST_F(Printing, LineIsPaddedAndLongTextGivesWay) {
     printer.StringForPrinting = "Хлеб";
     printer.UseJournalRibbon = false, printer.DelayedPrint = true;
-    EXPECT_EQ(printer.PrintString(), 0) << printer.ResultCodeDescription;
-    EXPECT_EQ(printer.PrintWideString(), 0);
+    EXPECT_EQ(paper::PrintString(printer), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(paper::PrintWideString(printer), 0);
     printer.DelayedPrint = false;
-    EXPECT_EQ(printer.PrintStringWithFont(), 0);
+    EXPECT_EQ(paper::PrintStringWithFont(printer), 0);
     EXPECT_THAT(sent(), ElementsAre("17 1E 00 00 00 82 D5 EB E5 E1" + times(36, " 00"),
                                     "12 1E 00 00 00 82 D5 EB E5 E1" + times(16, " 00"),
                                     "2F 1E 00 00 00 02 01 D5 EB E5 E1" + times(36, " 00")));
     printer.StringForPrinting = times(300, "я");
-    printer.PrintString();
-    printer.PrintStringWithFont();
+    paper::PrintString(printer);
+    paper::PrintStringWithFont(printer);
     EXPECT_THAT(sent(), Each(testing::ResultOf(bytesOf, 253)));
 }
 
 TEST_F(Printing, VarnokRegistersTakeTheTextAsItIs) {
     printer.KnownModel().SetCapVarnok(true);
     printer.StringForPrinting = "Хлеб";
-    printer.PrintString();
+    paper::PrintString(printer);
     EXPECT_THAT(sent(), ElementsAre("17 1E 00 00 00 03 D5 EB E5 E1"));
     printer.StringForPrinting = times(300, "я");
-    printer.PrintWideString();
-    printer.PrintStringWithFont();
+    paper::PrintWideString(printer);
+    paper::PrintStringWithFont(printer);
     EXPECT_THAT(sent(), Each(testing::ResultOf(bytesOf, 255)));
 }
 
@@ -143,7 +144,7 @@ TEST_F(Printing, TextIsWrappedAtTheWidthOfTheDefaultFont) {
     printer.SysAdminPassword = 29;
     printer.WrapStrings = true;
     printer.StringForPrinting = text;
-    EXPECT_EQ(printer.PrintString(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(paper::PrintString(printer), 0) << printer.ResultCodeDescription;
     const std::string start = "2F 1E 00 00 00 03 01";
     const auto commands = sent();
     ASSERT_GE(commands.size(), 4u);
@@ -155,22 +156,22 @@ TEST_F(Printing, TextIsWrappedAtTheWidthOfTheDefaultFont) {
     EXPECT_EQ(printer.FPassw, 30);
 
     printer.StringForPrinting.clear();
-    EXPECT_EQ(printer.PrintString(), 0);
+    EXPECT_EQ(paper::PrintString(printer), 0);
     EXPECT_THAT(sent(), ElementsAre(start + times(40, " 00")));
 }
 
 TEST_F(Printing, WrappedTextWaitsForABusyPrinterButNotForEver) {
     printer.StringForPrinting = times(40, "а");
     till.printingTakes(2);
-    EXPECT_EQ(printer.PrintStringWithWrap(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(paper::PrintStringWithWrap(printer), 0) << printer.ResultCodeDescription;
     EXPECT_EQ(till.tape(), times(32, "а") + "\n" + times(8, "а") + "\n");
     device.answer("2F", "2F 4B");
     sent();
     for (int i = 1; i <= 5; ++i) device.misbehave("2F", Fault::Late, 80, i);
-    EXPECT_EQ(printer.PrintStringWithWrap(), 75);
+    EXPECT_EQ(paper::PrintStringWithWrap(printer), 75);
     EXPECT_THAT(sent(), SizeIs(5)) << "however slow the line is";
     device.answer("2F", "2F 6B");
-    EXPECT_EQ(printer.PrintStringWithWrap(), 107);
+    EXPECT_EQ(paper::PrintStringWithWrap(printer), 107);
     EXPECT_THAT(sent(), SizeIs(1)) << "any other failure ends it";
 }
 
@@ -178,27 +179,27 @@ TEST_F(Printing, HeaderIsReadWholeBeforeItIsPrinted) {
     for (const int row : {4, 5, 6}) till.set(4, row, 1, "строка " + std::to_string(row));
     printer.TableNumber = 9;
     printer.StringForPrinting = "текст";
-    EXPECT_EQ(printer.PrintHeader(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(paper::PrintHeader(printer), 0) << printer.ResultCodeDescription;
     EXPECT_EQ(till.tape(), "строка 4\nстрока 5\nстрока 6\n");
     EXPECT_EQ(printer.TableNumber, 9);
     EXPECT_EQ(printer.StringForPrinting, "текст");
     device.answer("1F 1E 00 00 00 04 06 00", "1F 5E");
     till.clearTape();
-    EXPECT_EQ(printer.PrintHeader(), 0x5E);
+    EXPECT_EQ(paper::PrintHeader(printer), 0x5E);
     EXPECT_EQ(till.tape(), "");
 }
 
 TEST_F(Printing, CutIsFollowedByTheFeed) {
     printer.FeedAfterCut = true, printer.FeedLineCount = 3;
     printer.CutType = true;
-    EXPECT_EQ(printer.CutCheck(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(paper::CutCheck(printer), 0) << printer.ResultCodeDescription;
     EXPECT_THAT(sent(), ElementsAre("25 1E 00 00 00 01", "29 1E 00 00 00 02 03"));
     device.answer("29", "29 50", 1);  // still cutting
-    EXPECT_EQ(printer.CutCheck(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(paper::CutCheck(printer), 0) << printer.ResultCodeDescription;
     sent();
     printer.ECRBuild = 4766, printer.ECRSoftDateInt = {30, 1, 6};
     device.answer("25", "25 6B");
-    EXPECT_EQ(printer.CutCheck(), 107);
+    EXPECT_EQ(paper::CutCheck(printer), 107);
     EXPECT_THAT(sent(), ElementsAre("25 1E 00 00 00 00"));
 }
 
