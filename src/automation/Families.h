@@ -16,6 +16,7 @@
 #include "commands/paper/Paper.h"
 #include "commands/payments/Payments.h"
 #include "commands/service/Service.h"
+#include "commands/shifts/Shifts.h"
 #include "commands/slip/Slip.h"
 #include "commands/status/Status.h"
 #include "plugins/marking_scanner/MarkingScanner.h"

@@ -67,4 +67,15 @@ int TFiscalPrinter::GetSaveSettingsType() const { return GetStorageType(); }
 
 void TFiscalPrinter::SetSaveSettingsType(int value) { SetStorageType(value); }
 
+void TFiscalPrinter::tellBridge(
+    FunctionRef<void(IBridgeEvents&, const std::string& serialNumber)> event) {
+    // Nobody can have subscribed to a register that the bridge has not yet asked about.
+    if (!bridgeEvents_ || !known_.isPublished) return;
+    try {
+        if (bridgeEvents_->IsSubscribed(publishedSerial_)) event(*bridgeEvents_, publishedSerial_);
+    } catch (const std::exception& error) {
+        logger_.Error("{}", error.what());
+    }
+}
+
 }  // namespace talvex

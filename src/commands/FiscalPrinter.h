@@ -82,6 +82,7 @@ class TFiscalPrinter : public TDriverState {
     // Does nothing for a register that nobody watches. What the event throws is logged.
     void tellBridge(FunctionRef<void(IBridgeEvents&, const std::string& serialNumber)> event);
     marking::State& Marking() { return *marking_; }
+    FormatChange& ChangeOfFormat() { return *formatChange_; }
     std::string_view nameOfProperty(const void* field) const;
 
     // For background threads: work between two calls of the host, with both locks in the order in
@@ -110,6 +111,10 @@ class TFiscalPrinter : public TDriverState {
     // What makes a document or prints an item. The register refuses it while it still prints what
     // came before, and has done nothing then: it is waited for, and the command sent again.
     int whenPrinted(const Command& command);
+    template <std::uint16_t code>
+    int PrintWithPassword() {
+        return whenPrinted(Cmd(code).Password());
+    }
     int whenPrinted(FunctionRef<int()> command);  // the same for one that takes more than sending
     int SendAuth(const Command& command);         // and for a fiscal document, with its proof
     // The same for what needs an open shift. One that can't be sent opens none.
@@ -307,6 +312,7 @@ class TFiscalPrinter : public TDriverState {
     std::string ReadTableStr(int table, int row, int field);
     void WriteTableInt(int table, int row, int field, std::int64_t value);
     void WriteTableStr(int table, int row, int field, const std::string& value);
+    int writeCell(int table, int row, int field, const std::string& value);  // returns its result
     TFieldStruct describeField(int table, int field);
 
     // Identity and service
@@ -389,38 +395,6 @@ class TFiscalPrinter : public TDriverState {
     int JournalGetRow() { return 0; }  // and the last result stays
     int GetJournalRowCount() const { return 0; }
     std::string GetJournalText() const { return {}; }
-
-    // Shifts, reports, registers, date and time
-    int SetDate();
-    int ConfirmDate();
-    int SetTime();
-    int WriteTimeZone();  // into the register's settings: TimeZone, or for 0 the computer's
-    std::string Get_TimeStr() const;
-    void Set_TimeStr(const std::string& value);
-    int OpenSession();
-    int SafeOpenSession();
-    int PrintReportWithCleaning();  // closes the shift
-    int EKLZJournalOnSessionNumber();
-    int PrintReportWithoutCleaning();
-    int PrintDepartmentReport();
-    int PrintTaxReport();
-    int PrintCashierReport();
-    int PrintHourlyReport();
-    int PrintWareReport();
-    int PrintOperationReg();
-    int PrintOperationalTaxReport();
-    int ResetSummary();
-    int GetCashReg();
-    int GetCashRegEx();
-    int GetOperationReg();
-    int GetWareBaseCashRegs();
-    std::string Get_NameCashReg() const;
-    std::string Get_NameCashRegEx() const;
-    std::string Get_NameOperationReg() const;
-    int ReadLastReceipt();
-    int ReadLastReceiptLine();
-    int ReadLastReceiptMac();
-    int JournalOperation();
 
     // Fiscal storage: state and service
     int FNGetStatus();
@@ -588,21 +562,12 @@ class TFiscalPrinter : public TDriverState {
 
     TEcrInfo readEcrInfo(std::string_view& step);
 
-    // ShiftCommands.cpp
-    int closeShift();
-    void waitKeepingResult();
-    void writeDriverVersion();
-    void finishClockCorrection();
-    void correctClock();
-    void tellOfShift(void (IBridgeEvents::*event)(const std::string&));
-
     // TableTransfer.cpp
     int readTableList(TPrinterTables& tables);
     int readFields(TPrinterTable& table);
 
     // TableCommands.cpp
     auto keepTableProperties();
-    int writeCell(int table, int row, int field, const std::string& value);
     bool hasFieldSize() const;
     void addFieldValue(Command& command) const;
 

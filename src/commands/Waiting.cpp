@@ -5,6 +5,7 @@
 #include "commands/FiscalPrinter.h"
 #include "commands/Patience.h"
 #include "commands/service/Service.h"
+#include "commands/shifts/Shifts.h"
 #include "commands/status/Status.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
@@ -66,7 +67,7 @@ int TFiscalPrinter::ResetECR() {
                 code = FNInterruptFiscalDocumentReading();
                 break;
             case mode::DateAwaited:
-                code = ConfirmDate();
+                code = shifts::ConfirmDate(*this);
                 break;
             case mode::ReceiptOpen:
                 code = CancelCheck();

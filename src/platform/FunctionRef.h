@@ -2,6 +2,7 @@
 // std::function it never allocates.
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <type_traits>
 #include <utility>
@@ -19,8 +20,8 @@ class FunctionRef<Result(Args...)> {
         FunctionRef(Callable&& callable)
         : object_(const_cast<void*>(static_cast<const void*>(std::addressof(callable)))),
           call_([](void* object, Args... args) -> Result {
-              return (*static_cast<std::remove_reference_t<Callable>*>(object))(
-                  std::forward<Args>(args)...);
+              return std::invoke(*static_cast<std::remove_reference_t<Callable>*>(object),
+                                 std::forward<Args>(args)...);
           }) {}
 
     Result operator()(Args... args) const { return call_(object_, std::forward<Args>(args)...); }

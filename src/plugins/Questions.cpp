@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "commands/Kept.h"
+#include "commands/shifts/Shifts.h"
 #include "commands/storage/FormatChange.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
@@ -36,15 +37,11 @@ void Questions::letPrinterFinish() {
     isLinkLost_ = !driver_.FConnected;
 }
 
-bool Questions::ask(int (TFiscalPrinter::*question)()) {
-    return put([&] { return (driver_.*question)(); });
-}
-
-bool Questions::ask(int (*question)(TFiscalPrinter&)) {
+bool Questions::ask(FunctionRef<int(TFiscalPrinter&)> question) {
     return put([&] { return question(driver_); });
 }
 
-bool Questions::askAsHost(int (TFiscalPrinter::*question)()) {
+bool Questions::askAsHost(FunctionRef<int(TFiscalPrinter&)> question) {
     const Kept password(driver_.FPassword, driver_.FPassw);
     driver_.Set_Password(hostPassword_);
     return ask(question);
@@ -72,15 +69,14 @@ int Questions::shift() const {
 
 std::optional<int> Questions::operationRegister(int number) {
     driver_.RegisterNumber = number;
-    if (!ask(&TFiscalPrinter::GetOperationReg)) return std::nullopt;
+    if (!ask(&shifts::GetOperationReg)) return std::nullopt;
     return driver_.FContentsOfOperationRegister;
 }
 
 std::optional<Currency> Questions::toldMoneyRegister(int number) {
     constexpr int lastOfOneByte = 0xFF;
     driver_.RegisterNumber = number;
-    const bool isTold =
-        ask(number > lastOfOneByte ? &TFiscalPrinter::GetCashRegEx : &TFiscalPrinter::GetCashReg);
+    const bool isTold = ask(number > lastOfOneByte ? &shifts::GetCashRegEx : &shifts::GetCashReg);
     return isTold ? std::optional(driver_.ContentsOfCashRegister) : std::nullopt;
 }
 

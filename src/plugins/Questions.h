@@ -16,9 +16,9 @@ class Questions {
     explicit Questions(TFiscalPrinter& driver);
 
     // Whether the register has answered, and the driver's properties hold the answer.
-    bool ask(int (TFiscalPrinter::*question)());
-    bool ask(int (*question)(TFiscalPrinter&));
-    bool askAsHost(int (TFiscalPrinter::*question)());  // by whose password it knows the cashier
+    bool ask(FunctionRef<int(TFiscalPrinter&)> question);
+    // By whose password it knows the cashier.
+    bool askAsHost(FunctionRef<int(TFiscalPrinter&)> question);
     void letPrinterFinish();
     bool gaveUp() const { return isLinkLost_ || !mayWait_; }  // so some answers may be missing
 

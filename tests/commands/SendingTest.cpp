@@ -5,6 +5,7 @@
 #include "DeviceEnd.h"
 #include "commands/PrinterFixture.h"
 #include "commands/service/Service.h"
+#include "commands/shifts/Shifts.h"
 
 using namespace talvex;
 using emulator::Fault;
@@ -47,7 +48,7 @@ TEST_F(Sending, AsksAgainWhatTheRegisterCanDo) {
     EXPECT_EQ(printer.Connect(), -1);
     EXPECT_EQ(printer.Connect(), 0) << printer.ResultCodeDescription;
     sent();
-    EXPECT_EQ(printer.PrintReportWithCleaning(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(shifts::PrintReportWithCleaning(printer), 0) << printer.ResultCodeDescription;
     EXPECT_THAT(sent(),
                 testing::IsSupersetOf({testing::StartsWith("FF 66"), testing::StartsWith("41")}));
 

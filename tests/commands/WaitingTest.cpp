@@ -1,6 +1,7 @@
 // Waits that are part of other calls: they ask with a pause, and end however the register behaves.
 
 #include "commands/PrinterFixture.h"
+#include "commands/shifts/Shifts.h"
 #include "foundation/DriverError.h"
 
 using namespace talvex;
@@ -24,7 +25,7 @@ TEST_F(Waiting, EndsAtAPrinterThatHangs) {
         const char* command;
         CommandCall call;
     } cases[] = {{"FF 45", &TFiscalPrinter::FNCloseCheckEx},
-                 {"41", &TFiscalPrinter::PrintReportWithCleaning},
+                 {"41", &shifts::PrintReportWithCleaning},
                  {"80", &TFiscalPrinter::Sale}};
     for (const std::string submode : {"03", "05"}) {  // it awaits the command to go on, it prints
         device.answer("10", "10 00 1E D3 03 04 " + submode + " 00 A8 D8 00 00 00 00 00 00");

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "commands/PrinterFixture.h"
+#include "commands/shifts/Shifts.h"
 #include "emulator/Receiver.h"
 #include "emulator/till/Till.h"
 #include "plugins/receipt_export/CashControl.h"
@@ -17,7 +18,7 @@ class ExportFixture : public PrinterFixture {
         device.answer("FC", "FC 00 00 00 01 04 04 00 41");
         printer.Set_Password(1);
         printer.RequestErrorDescription = false;
-        printer.OpenSession();
+        talvex::shifts::OpenSession(printer);
         till.setOperations(152, 41);  // documents
         sent();
 

@@ -6,6 +6,7 @@
 #include "commands/documents/Outcome.h"
 #include "commands/marking/Marking.h"
 #include "commands/receipts/ReceiptSum.h"
+#include "commands/shifts/Shifts.h"
 #include "fiscaldata/DeclarativeCheck.h"
 #include "fiscaldata/FormatTLV.h"
 #include "fiscaldata/TagValue.h"
@@ -64,7 +65,7 @@ class TDeclarativeCheck {
         p.Check(p.GetECRStatus());
         openedAt_ = p.FECRDate + p.FECRTime;
         if (p.FECRMode == mode::ShiftClosed) {
-            p.Check(p.OpenSession());
+            p.Check(shifts::OpenSession(p));
             p.letPrinterFinish();
         } else if (p.FECRMode == mode::ReceiptOpen) {
             p.Check(p.SysAdminCancelCheck());

@@ -6,6 +6,7 @@
 #include "commands/FiscalPrinter.h"
 #include "commands/Kept.h"
 #include "commands/marking/MarkingState.h"
+#include "commands/shifts/Shifts.h"
 #include "fiscaldata/TagValue.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
@@ -36,7 +37,7 @@ std::int64_t barCodeNumber(const std::string& barCode) {
 
 int TFiscalPrinter::sendInSession(const Command& command, bool isAuthorized) {
     if (command.failure()) return HandleException(*command.failure());
-    if (const int code = SafeOpenSession()) return code;
+    if (const int code = shifts::SafeOpenSession(*this)) return code;
     return isAuthorized ? SendAuth(command) : whenPrinted(command);
 }
 
@@ -80,7 +81,7 @@ int TFiscalPrinter::FNOperation() try {
     const std::vector<Command> tags = itemTags();
     const bool tagsComeFirst = GetPrinterModel().GetCapVarnok();
 
-    if (const int code = SafeOpenSession()) return code;
+    if (const int code = shifts::SafeOpenSession(*this)) return code;
     // The item waits for the texts ahead of it as its tags wait for the item: a host that is told
     // of a busy register cannot know which of them it has refused.
     if (!tagsComeFirst)

@@ -6,6 +6,7 @@
 #include "commands/FiscalPrinter.h"
 #include "commands/Kept.h"
 #include "commands/marking/MarkingState.h"
+#include "commands/shifts/Shifts.h"
 #include "foundation/CodePage.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
@@ -21,14 +22,14 @@ void TFiscalPrinter::UpdateStringForPrinting() {
 }
 
 int TFiscalPrinter::OpenCheck() {
-    if (const int code = SafeOpenSession()) return code;
+    if (const int code = shifts::SafeOpenSession(*this)) return code;
     return opened(whenPrinted(Cmd(0x8D).Password().Byte(CheckType)));
 }
 
 int TFiscalPrinter::Sale() {
     // The driver cannot take mobile payments, and such a sale must not pass for an ordinary one.
     if (MobilePayEnabled && Department == PayDepartment) return NotSupported();
-    if (const int code = SafeOpenSession()) return code;
+    if (const int code = shifts::SafeOpenSession(*this)) return code;
     return Sale2();
 }
 
@@ -39,7 +40,7 @@ int TFiscalPrinter::ReturnBuy() { return openShiftAndRegister(0x83); }
 int TFiscalPrinter::Storno() { return registerItem(0x84); }
 
 int TFiscalPrinter::openShiftAndRegister(std::uint16_t operation) {
-    if (const int code = SafeOpenSession()) return code;
+    if (const int code = shifts::SafeOpenSession(*this)) return code;
     return opened(registerItem(operation));
 }
 

@@ -8,6 +8,7 @@
 
 #include "commands/paper/Paper.h"
 #include "commands/service/Service.h"
+#include "commands/shifts/Shifts.h"
 #include "commands/storage/FormatChange.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
@@ -139,7 +140,7 @@ void TFWUpdate::restoreTables() {
 Currency TFWUpdate::cash() {
     constexpr int inDrawer = 241;
     driver_.RegisterNumber = inDrawer;
-    driver_.Check(driver_.GetCashReg());
+    driver_.Check(shifts::GetCashReg(driver_));
     return driver_.ContentsOfCashRegister;
 }
 

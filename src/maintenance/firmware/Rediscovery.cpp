@@ -8,6 +8,7 @@
 #include <thread>
 
 #include "commands/service/Service.h"
+#include "commands/shifts/Shifts.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
 #include "foundation/StorageRoot.h"
@@ -153,13 +154,13 @@ int TFWUpdate::resetLostMemory() {
     const DATE now = toDate(localNow().time).value_or(0);
     driver_.FECRDate = std::floor(now);
     driver_.FECRTime = now - driver_.FECRDate;
-    code = driver_.SetDate();
+    code = shifts::SetDate(driver_);
     if (code == refusal::WrongPassword) {
         useOtherPassword();
-        code = driver_.SetDate();
+        code = shifts::SetDate(driver_);
     }
-    if (code == result::Success) code = driver_.ConfirmDate();
-    if (code == result::Success) code = driver_.SetTime();
+    if (code == result::Success) code = shifts::ConfirmDate(driver_);
+    if (code == result::Success) code = shifts::SetTime(driver_);
     return code;
 }
 

@@ -144,7 +144,7 @@ std::optional<TFiscalDocument> TOFDYaSlipPlugin::lastDocument(Questions& questio
     document.FFD = *format;
     document.Number = driver_.DocumentNumber;
     driver_.FiscalSign = 0;
-    if (!questions.ask(documents::Find) || driver_.FiscalSign == 0) return std::nullopt;
+    if (!questions.ask(&documents::Find) || driver_.FiscalSign == 0) return std::nullopt;
     // Another program may have made one since.
     const StoredDocument last{
         .type = driver_.DocumentType, .operation = driver_.OperationType, .total = driver_.Summ1};

@@ -241,7 +241,7 @@ void TDBReceiptFilePlugin::endFiscal(Questions& questions, Copy& copy,
         document.FDNumber = static_cast<std::uint32_t>(driver_.DocumentNumber);
     driver_.DocumentNumber = static_cast<std::int32_t>(document.FDNumber);
     driver_.FiscalSign = 0;
-    if (document.FDNumber != 0 && questions.ask(documents::Find) && driver_.FiscalSign != 0) {
+    if (document.FDNumber != 0 && questions.ask(&documents::Find) && driver_.FiscalSign != 0) {
         document.FiscalSign = static_cast<std::uint32_t>(driver_.FiscalSign);
         document.RecDateTime = driver_.FECRDate + driver_.FECRTime;
     }

@@ -35,9 +35,9 @@ void TCashProtocol::AfterCommand(std::uint16_t command) {
     after();
 }
 
-bool TCashProtocol::ask(int (TFiscalPrinter::*question)()) {
+bool TCashProtocol::ask(FunctionRef<int(TFiscalPrinter&)> question) {
     if (isLinkLost_) return false;
-    const int code = (driver_.*question)();
+    const int code = question(driver_);
     isLinkLost_ = code < 0;
     return code == result::Success;
 }

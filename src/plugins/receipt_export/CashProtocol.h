@@ -43,7 +43,7 @@ class TCashProtocol {
     bool hasLostReceipt() { return driver_.Receipts().hasLostOne(unseenEnds_); }
 
     // The export's own question. After a lost link the rest of the hook asks no more.
-    bool ask(int (TFiscalPrinter::*question)());
+    bool ask(FunctionRef<int(TFiscalPrinter&)> question);
     // Asked for once in a document, since a register may refuse to tell it.
     std::string GetOperatorName(int number);
     void forgetRefusedNames();

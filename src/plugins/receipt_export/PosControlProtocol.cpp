@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "commands/shifts/Shifts.h"
 #include "foundation/BinUtils.h"
 #include "foundation/DriverError.h"
 #include "foundation/Format.h"
@@ -149,7 +150,7 @@ void TPosControlProtocol::add(std::string_view text, std::string_view atEnd) {
 
 int TPosControlProtocol::operationRegister(int number) {
     driver_.RegisterNumber = number;
-    return ask(&TFiscalPrinter::GetOperationReg) ? driver_.FContentsOfOperationRegister : 0;
+    return ask(&shifts::GetOperationReg) ? driver_.FContentsOfOperationRegister : 0;
 }
 
 }  // namespace talvex

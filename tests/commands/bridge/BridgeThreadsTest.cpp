@@ -8,6 +8,7 @@
 #include "commands/bridge/BridgeServer.h"
 #include "commands/marking/Marking.h"
 #include "commands/service/Service.h"
+#include "commands/shifts/Shifts.h"
 #include "emulator/till/Till.h"
 #include "foundation/Log.h"
 #include "foundation/StorageRoot.h"
@@ -124,7 +125,7 @@ TEST_F(BridgeThreads, ServiceHearsOfTheSale) {
     EXPECT_EQ(jq(".data.ecrList[].ecrSerial", service().ask(request("getConnectedEcrList"))),
               serial);
 
-    EXPECT_EQ(printer.OpenSession(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(shifts::OpenSession(printer), 0) << printer.ResultCodeDescription;
     EXPECT_EQ(sell("0104601234567890215ABC"), 0) << printer.ResultCodeDescription;
     EXPECT_EQ(sell("0104601234567890215DEF"), 0) << printer.ResultCodeDescription;
     EXPECT_EQ(pay(), 0) << printer.ResultCodeDescription;
@@ -151,7 +152,7 @@ TEST_F(BridgeThreads, ServiceHearsOfTheSale) {
 TEST_F(BridgeThreads, EachReceiptIsToldWithItsOwnCodes) {
     join();
     subscribe();
-    EXPECT_EQ(printer.OpenSession(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(shifts::OpenSession(printer), 0) << printer.ResultCodeDescription;
     for (const std::string code : {"0104601234567890215ABC", "0104601234567890215DEF"}) {
         EXPECT_EQ(sell(code), 0) << printer.ResultCodeDescription;
         EXPECT_EQ(pay(), 0) << printer.ResultCodeDescription;
@@ -174,7 +175,7 @@ TEST_F(BridgeThreads, HangingServiceHoldsUpNobody) {
     join();
     subscribe();
     service().hang(true);  // until the test ends
-    EXPECT_EQ(printer.OpenSession(), 0);
+    EXPECT_EQ(shifts::OpenSession(printer), 0);
     for (int i = 0; i < 10; ++i) EXPECT_EQ(sell("0104601234567890215ABC"), 0);
     EXPECT_EQ(pay(), 0);
     TFiscalPrinter another;
@@ -184,7 +185,7 @@ TEST_F(BridgeThreads, HangingServiceHoldsUpNobody) {
 TEST_F(BridgeThreads, BusyServiceChangesNothing) {
     join();
     subscribe();
-    EXPECT_EQ(printer.OpenSession(), 0);
+    EXPECT_EQ(shifts::OpenSession(printer), 0);
     const auto log = folder.path() / "log";
     Logger().SetFileName(log);
     Logger().SetEnabled(true);

@@ -3,6 +3,7 @@
 #include "commands/PrinterFixture.h"
 #include "commands/declarative/DeclarativeCheck.h"
 #include "commands/documents/Outcome.h"
+#include "commands/shifts/Shifts.h"
 #include "emulator/till/Till.h"
 
 using namespace talvex;
@@ -58,7 +59,7 @@ class Declarative : public PrinterFixture {
 };
 
 TEST_F(Declarative, ReceiptGoesOutAsTheHostDescribesIt) {
-    printer.OpenSession();
+    shifts::OpenSession(printer);
     device.answer("FF 45", "FF 45 00 A9 01 00 00 00 0C 00 00 00 78 56 34 F2");
     device.answer("FF 0A",
                   "FF 0A 00 03 00 18 03 05 0E 07 0C 00 00 00 78 56 34 F2 01 27 06 00 00 "
@@ -133,7 +134,7 @@ TEST_F(Declarative, WhatTheHostHearsAgreesWithTheLedger) {
                             R"(,{"name":"Сахар","price":1,)"
                             R"("quantity":1,"vat_type":1}]})";
     documents::settlingTime = std::chrono::milliseconds(200);
-    printer.OpenSession();
+    shifts::OpenSession(printer);
     for (const Fault fault : {Fault::Cut, Fault::Restart, Fault::Restarted, Fault::Vanish}) {
         const bool isSilent = fault == Fault::Restart;
         for (int command = 1, hasHappened = true; hasHappened && !HasFailure(); ++command) {
@@ -233,7 +234,7 @@ TEST_F(Declarative, WrongTextsReachNoReceipt) {
     EXPECT_EQ(printer.ResultCodeDescription, "Неверное значение свойства contact.");
     EXPECT_EQ(device.executed("8D"), 0);
 
-    printer.OpenSession();
+    shifts::OpenSession(printer);
     printer.OpenCheck();
     EXPECT_TRUE(isReceiptOpen());
     EXPECT_EQ(render("{"), -100);

@@ -77,7 +77,7 @@ TEST_F(DocumentTexts, AreFinishedBehindASlowPrinter) {
     till.sendDocuments();
     for (const auto print : {documents::Print, documents::PrintOperatorConfirm}) {
         till.printingTakes(6);
-        EXPECT_EQ(printer.PrintReportWithoutCleaning(), 0);
+        EXPECT_EQ(printer.PrintWithPassword<0x40>(), 0);
         till.printingTakes(1);
         EXPECT_EQ(print(printer), 0) << printer.ResultCodeDescription;
         EXPECT_EQ(printer.WaitForPrinting(), 0);

@@ -1,6 +1,7 @@
 #include "commands/PrinterFixture.h"
 #include "commands/journal/Journal.h"
 #include "commands/memory/FiscalMemory.h"
+#include "commands/shifts/Shifts.h"
 #include "emulator/till/Till.h"
 #include "foundation/CodePage.h"
 #include "platform/Date.h"
@@ -107,11 +108,11 @@ TEST_F(Journal, ReportIsReadToItsEnd) {
     ASSERT_EQ(journal::Send(printer, 0xA9), 0) << printer.ResultCodeDescription;
     EXPECT_EQ(journal::Send(printer, 0xA9), 0xA3) << "only once";
     for (const int sum : {1, 2}) {
-        ASSERT_EQ(printer.OpenSession(), 0) << printer.ResultCodeDescription;
+        ASSERT_EQ(shifts::OpenSession(printer), 0) << printer.ResultCodeDescription;
         printer.Quantity = 1, printer.Price = printer.Summ1 = {sum * 1'000'000};
         ASSERT_EQ(printer.Sale(), 0) << printer.ResultCodeDescription;
         ASSERT_EQ(printer.CloseCheck(), 0) << printer.ResultCodeDescription;
-        ASSERT_EQ(printer.PrintReportWithCleaning(), 0) << printer.ResultCodeDescription;
+        ASSERT_EQ(shifts::PrintReportWithCleaning(printer), 0) << printer.ResultCodeDescription;
     }
     printer.FirstSessionNumber = 1, printer.LastSessionNumber = 2;
     ASSERT_EQ(journal::Send(printer, 0xB9), 0) << printer.ResultCodeDescription;

@@ -3,6 +3,7 @@
 
 #include "commands/PrinterFixture.h"
 #include "commands/marking/Marking.h"
+#include "commands/shifts/Shifts.h"
 #include "emulator/till/Till.h"
 #include "foundation/Base64.h"
 #include "foundation/Log.h"
@@ -26,7 +27,7 @@ class Encryption : public PrinterFixture {
             keys["RoutineKey"] = key, keys["RoutineVector"] = vector;
         });
         speak(emulator::Protocol::Third, 2);
-        EXPECT_EQ(printer.OpenSession(), 0) << printer.ResultCodeDescription;
+        EXPECT_EQ(shifts::OpenSession(printer), 0) << printer.ResultCodeDescription;
     }
 
     void speak(emulator::Protocol protocol, int type) {
@@ -77,7 +78,7 @@ TEST_F(Encryption, IsRefusedAtTheWrongMoment) {
     speak(emulator::Protocol::Standard, 0);
     expectRefusal("a frame protocol without it");
     speak(emulator::Protocol::Third, 2);
-    EXPECT_EQ(printer.PrintReportWithCleaning(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(shifts::PrintReportWithCleaning(printer), 0) << printer.ResultCodeDescription;
     expectRefusal("the shift is closed");
     EXPECT_EQ(device.executed("FF F0"), 1);
 }

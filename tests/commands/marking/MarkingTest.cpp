@@ -2,6 +2,7 @@
 #include "commands/marking/Marking.h"
 #include "commands/marking/MarkingState.h"
 #include "commands/service/Service.h"
+#include "commands/shifts/Shifts.h"
 #include "emulator/Protocols.h"
 #include "emulator/till/Till.h"
 #include "foundation/BinUtils.h"
@@ -228,7 +229,7 @@ TEST_F(Marking, ScannerShowsWhatTheRegisterFound) {
 // The emulated fiscal storage keeps the code with its item, and its notification of it.
 class MarkedSale : public MarkingFixture {
   protected:
-    MarkedSale() { EXPECT_EQ(printer.OpenSession(), 0) << printer.ResultCodeDescription; }
+    MarkedSale() { EXPECT_EQ(shifts::OpenSession(printer), 0) << printer.ResultCodeDescription; }
 
     void sell(const std::string& barCode, int (*bind)(TFiscalPrinter&) = marking::Bind) {
         printer.BarCode = barCode;

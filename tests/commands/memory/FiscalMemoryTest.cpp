@@ -2,6 +2,7 @@
 #include "commands/memory/FiscalMemory.h"
 #include "commands/paper/Paper.h"
 #include "commands/service/Service.h"
+#include "commands/shifts/Shifts.h"
 #include "emulator/till/Till.h"
 
 using namespace talvex;
@@ -46,13 +47,13 @@ TEST_F(FiscalMemory, InspectorsPasswordIsShownButNotUsed) {
 }
 
 TEST_F(FiscalMemory, ResetRegisterIsAskedHowItCountsMoney) {
-    ASSERT_EQ(printer.OpenSession(), 0) << printer.ResultCodeDescription;
+    ASSERT_EQ(shifts::OpenSession(printer), 0) << printer.ResultCodeDescription;
     printer.Summ1 = {100'000};
     ASSERT_EQ(printer.CashIncome(), 0) << printer.ResultCodeDescription;
-    ASSERT_EQ(printer.PrintReportWithCleaning(), 0) << printer.ResultCodeDescription;
+    ASSERT_EQ(shifts::PrintReportWithCleaning(printer), 0) << printer.ResultCodeDescription;
     device.misbehave("16", emulator::Fault::Cut);
     EXPECT_LT(service::ResetSettings(printer), 0) << "but the register has done it";
-    ASSERT_EQ(printer.OpenSession(), 0) << printer.ResultCodeDescription;
+    ASSERT_EQ(shifts::OpenSession(printer), 0) << printer.ResultCodeDescription;
     ASSERT_EQ(printer.CashIncome(), 0) << printer.ResultCodeDescription;
     EXPECT_EQ(sent().back(), "50 1E 00 00 00 0A 00 00 00 00");
     EXPECT_EQ(till.money(241), 2000);
@@ -72,7 +73,7 @@ TEST_F(Wares, ReachTheSameMoney) {
     EXPECT_EQ(printer.Price, Currency{105'000});
     EXPECT_EQ(printer.Department, 1);
 
-    ASSERT_EQ(printer.OpenSession(), 0) << printer.ResultCodeDescription;
+    ASSERT_EQ(shifts::OpenSession(printer), 0) << printer.ResultCodeDescription;
     printer.UseWareCode = true, printer.Quantity = 2;
     ASSERT_EQ(printer.Sale(), 0) << printer.ResultCodeDescription;
     printer.WareCode = 8;

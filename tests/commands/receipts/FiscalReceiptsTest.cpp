@@ -4,6 +4,7 @@
 #include "commands/PrinterFixture.h"
 #include "commands/paper/Paper.h"
 #include "commands/service/Service.h"
+#include "commands/shifts/Shifts.h"
 #include "emulator/till/Till.h"
 
 using namespace talvex;
@@ -219,7 +220,7 @@ class FiscalTill : public FiscalReceipts {
 };
 
 TEST_F(FiscalTill, TagsWaitForAHangingPrinterOnlySoLong) {
-    EXPECT_EQ(printer.SafeOpenSession(), 0);
+    EXPECT_EQ(shifts::SafeOpenSession(printer), 0);
     till.printingTakes(emulator::Till::forever);
     printer.longestWait = std::chrono::milliseconds(20);
     printer.MeasureUnit = 10;
@@ -240,9 +241,9 @@ TEST_F(FiscalTill, WhatMakesADocumentWaitsForThePrinter) {
                  {"closing", &Printer::CloseCheck, true},
                  {"detailed closing", &Printer::CloseCheckEx, true},
                  {"fiscal closing", &Printer::FNCloseCheckEx, true},
-                 {"X report", &Printer::PrintReportWithoutCleaning, false},
-                 {"Z report", &Printer::PrintReportWithCleaning, false}};
-    EXPECT_EQ(printer.SafeOpenSession(), 0);
+                 {"X report", &Printer::PrintWithPassword<0x40>, false},
+                 {"Z report", &shifts::PrintReportWithCleaning, false}};
+    EXPECT_EQ(shifts::SafeOpenSession(printer), 0);
     till.printingTakes(2);
     printer.WaitForPrintingDelay = 1;
     for (const auto& [name, member, closesReceipt] : cases) {

@@ -1,5 +1,6 @@
 #include "commands/PrinterFixture.h"
 #include "commands/service/Service.h"
+#include "commands/shifts/Shifts.h"
 #include "emulator/till/Till.h"
 #include "platform/Date.h"
 
@@ -15,9 +16,9 @@ TEST_F(DateAndTime, AreSetInTheirParts) {
     service::Beep(printer);
     sent();
     printer.FECRDate = printer.FECRTime = toDate({2026, 3, 9, 14, 7, 5}).value();
-    printer.SetDate();
-    printer.ConfirmDate();
-    printer.SetTime();
+    shifts::SetDate(printer);
+    shifts::ConfirmDate(printer);
+    shifts::SetTime(printer);
     EXPECT_THAT(sent(), ElementsAre("22 1E 00 00 00 09 03 1A", "23 1E 00 00 00 09 03 1A",
                                     "21 1E 00 00 00 0E 07 05"));
 }
@@ -41,7 +42,7 @@ TEST_F(DateAndTime, ZoneOfTheComputerIsNeverGuessed) {
         tzset();
         till.set(17, 1, 63, "0");
         printer.FTimeZone = chosen;
-        EXPECT_EQ(printer.WriteTimeZone(), result) << printer.ResultCodeDescription;
+        EXPECT_EQ(shifts::WriteTimeZone(printer), result) << printer.ResultCodeDescription;
         EXPECT_EQ(till.setting(17, 1, 63), *written ? written : "0");
         EXPECT_EQ(printer.FPassword, 1);
         EXPECT_EQ(printer.TableNumber, 5);

@@ -1,5 +1,6 @@
 #include "commands/PrinterFixture.h"
 #include "commands/memory/FiscalMemory.h"
+#include "commands/shifts/Shifts.h"
 #include "emulator/till/Till.h"
 #include "platform/Date.h"
 
@@ -36,17 +37,17 @@ TEST_F(Reports, CommandsCarryTheirFields) {
     printer.NewPasswordTI = 7;
     printer.RNM = "12345678", printer.INN = "7701234567";
     printer.SerialNumber = "123";
-    printer.FECRDate = *toDate({2026, 12, 25}), printer.Set_TimeStr("14:07:09");
+    printer.FECRDate = *toDate({2026, 12, 25}), shifts::Set_TimeStr(printer, "14:07:09");
     const struct {
         CommandCall method;
         const char* bytes;
     } cases[] = {
-        {&TFiscalPrinter::PrintReportWithoutCleaning, "40 1E 00 00 00"},
-        {&TFiscalPrinter::PrintOperationalTaxReport, "E8 1E 00 00 00"},
-        {&TFiscalPrinter::ResetSummary, "27 1E 00 00 00"},
-        {&TFiscalPrinter::GetCashReg, "1A 1E 00 00 00 F1"},
-        {&TFiscalPrinter::GetCashRegEx, "1A 1E 00 00 00 F1 00"},
-        {&TFiscalPrinter::GetWareBaseCashRegs, "FF 1A 1E 00 00 00 23 01"},
+        {&TFiscalPrinter::PrintWithPassword<0x40>, "40 1E 00 00 00"},
+        {&TFiscalPrinter::PrintWithPassword<0xE8>, "E8 1E 00 00 00"},
+        {&TFiscalPrinter::WithPassword<0x27>, "27 1E 00 00 00"},
+        {&shifts::GetCashReg, "1A 1E 00 00 00 F1"},
+        {&shifts::GetCashRegEx, "1A 1E 00 00 00 F1 00"},
+        {&shifts::GetWareBaseCashRegs, "FF 1A 1E 00 00 00 23 01"},
         {&memory::FiscalReportForDatesRange, "66 1E 00 00 00 01 01 02 15 1C 02 15"},
         {&memory::FiscalReportForSessionRange, "67 1E 00 00 00 01 02 01 04 03"},
         {&memory::GetShortReportInSessionRange, "D2 1E 00 00 00 02 01 04 03"},
@@ -57,8 +58,8 @@ TEST_F(Reports, CommandsCarryTheirFields) {
         {&memory::SetLongSerialNumber, "0E 1E 00 00 00 7B 00 00 00 00 00 00"},
         {&memory::SetSerialNumber, "FE F5 30 30 30 30 30 30 30 30 30 30 30 30 30 31 32 33"},
         {&memory::InitFM, "61"},
-        {&TFiscalPrinter::SetDate, "22 1E 00 00 00 19 0C 1A"},
-        {&TFiscalPrinter::SetTime, "21 1E 00 00 00 0E 07 09"},
+        {&shifts::SetDate, "22 1E 00 00 00 19 0C 1A"},
+        {&shifts::SetTime, "21 1E 00 00 00 0E 07 09"},
     };
     for (const auto& [method, bytes] : cases) EXPECT_EQ(outcomeOf(method), bytes);
     printer.KnownModel().SetCapFN(false);
@@ -72,9 +73,9 @@ TEST_F(Reports, ValuesOutsideTheirFieldsAreNotSent) {
         void (*spoil)(Printer&);
         CommandCall method;
     } cases[] = {
-        {"RegisterNumber", [](Printer& p) { p.RegisterNumber = 300; }, &Printer::GetCashReg},
-        {"WareCode", [](Printer& p) { p.WareCode = 0; }, &Printer::GetWareBaseCashRegs},
-        {"OperationType", [](Printer& p) { p.OperationType = 2; }, &Printer::JournalOperation},
+        {"RegisterNumber", [](Printer& p) { p.RegisterNumber = 300; }, &shifts::GetCashReg},
+        {"WareCode", [](Printer& p) { p.WareCode = 0; }, &shifts::GetWareBaseCashRegs},
+        {"OperationType", [](Printer& p) { p.OperationType = 2; }, &shifts::JournalOperation},
         {"CheckingType", [](Printer& p) { p.CheckingType = 5; }, &memory::CheckFM},
         {"LastSessionNumber", [](Printer& p) { p.LastSessionNumber = 10'000; },
          &memory::GetShortReportInSessionRange},
@@ -93,7 +94,7 @@ TEST_F(Reports, ValuesOutsideTheirFieldsAreNotSent) {
          [](Printer& p) {
              p.FECRDate = *toDate({1999, 12, 31});
          },
-         &Printer::SetDate},
+         &shifts::SetDate},
         {"SerialNumber",
          [](Printer& p) { p.KnownModel().SetCapFN(false), p.SerialNumber = "100000000"; },
          &memory::SetSerialNumber},
@@ -115,10 +116,10 @@ TEST_F(Reports, ImpossibleDatesOfShiftsAreZero) {
 TEST_F(Reports, NamesOfRegistersNeedNoRegister) {
     printer.ResultCode = 5;
     printer.RegisterNumber = 300;
-    EXPECT_EQ(printer.Get_NameCashReg(), "?");
-    EXPECT_EQ(printer.Get_NameOperationReg(), "?");
+    EXPECT_EQ(shifts::NameCashReg(printer), "?");
+    EXPECT_EQ(shifts::NameOperationReg(printer), "?");
     printer.RegisterNumber = 4228;
-    EXPECT_EQ(printer.Get_NameCashRegEx(), "Итоги ФН: кол-во смен");
+    EXPECT_EQ(shifts::NameCashRegEx(printer), "Итоги ФН: кол-во смен");
     EXPECT_EQ(printer.ResultCode, 5);
     EXPECT_THAT(sent(), IsEmpty());
 }
@@ -131,7 +132,7 @@ TEST_F(Reports, CountersAreNoMoney) {
     for (const auto& [number, moneyUnits, contents] : cases) {
         printer.RegisterNumber = number;
         printer.Known().FSummFactor = moneyUnits;
-        EXPECT_EQ(printer.GetCashRegEx(), 0);
+        EXPECT_EQ(shifts::GetCashRegEx(printer), 0);
         EXPECT_EQ(printer.ContentsOfCashRegister.units, contents * 100) << number;
     }
 }

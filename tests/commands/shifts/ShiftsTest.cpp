@@ -1,5 +1,6 @@
 #include "commands/PrinterFixture.h"
 #include "commands/service/Service.h"
+#include "commands/shifts/Shifts.h"
 #include "emulator/till/Till.h"
 #include "platform/Machine.h"
 
@@ -59,11 +60,11 @@ class Shifts : public PrinterFixture {
 };
 
 TEST_F(Shifts, OpenAndClose) {
-    EXPECT_EQ(printer.OpenSession(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(shifts::OpenSession(printer), 0) << printer.ResultCodeDescription;
     EXPECT_EQ(mode(), 2);
     EXPECT_THAT(till.setting(25, 1, 1), StartsWith("talvex 5."));
-    EXPECT_EQ(printer.OpenSession(), 0x73) << "already open";
-    EXPECT_EQ(printer.PrintReportWithCleaning(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(shifts::OpenSession(printer), 0x73) << "already open";
+    EXPECT_EQ(shifts::PrintReportWithCleaning(printer), 0) << printer.ResultCodeDescription;
     EXPECT_EQ(mode(), 4);
 }
 
@@ -71,35 +72,35 @@ TEST_F(Shifts, FirmwareThatWantsAPasswordGetsItForTheDriversNameOnly) {
     till.setVersion("T3", 7283);
     till.set(2, 29, 1, "777");
     printer.ServicePassword = 777;
-    EXPECT_EQ(printer.OpenSession(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(shifts::OpenSession(printer), 0) << printer.ResultCodeDescription;
     EXPECT_EQ(device.executed("1E 09 03 00 00 19"), 1);
     EXPECT_EQ(device.executed(openShift), 1);
 }
 
 TEST_F(Shifts, OpenBySettingWhenTheyAreClosed) {
-    EXPECT_EQ(printer.SafeOpenSession(), 0);
+    EXPECT_EQ(shifts::SafeOpenSession(printer), 0);
     EXPECT_THAT(sent(), ElementsAre());
     printer.AutoOpenSession = true;
     till.printingTakes(3);
-    EXPECT_EQ(printer.SafeOpenSession(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(shifts::SafeOpenSession(printer), 0) << printer.ResultCodeDescription;
     EXPECT_EQ(printer.ECRAdvancedMode, 0) << "has printed";
-    EXPECT_EQ(printer.SafeOpenSession(), 0);
+    EXPECT_EQ(shifts::SafeOpenSession(printer), 0);
     EXPECT_EQ(device.executed("E0"), 1);
 
-    printer.PrintReportWithCleaning();
+    shifts::PrintReportWithCleaning(printer);
     device.answer("E0", "E0 37");
-    EXPECT_EQ(printer.SafeOpenSession(), 0) << "the first receipt does it";
+    EXPECT_EQ(shifts::SafeOpenSession(printer), 0) << "the first receipt does it";
     EXPECT_EQ(printer.ResultCode, 0);
 }
 
 TEST_F(Shifts, HostKeepsItsPasswordWhateverHappens) {
     printer.Set_Password(1);
     printer.FAutoSetTimeZone = 1, printer.FTimeZone = 2;
-    EXPECT_EQ(printer.OpenSession(), 0);
+    EXPECT_EQ(shifts::OpenSession(printer), 0);
     EXPECT_EQ(device.executed(openShift), 1);
     EXPECT_EQ(printer.FPassw, 1);
     EXPECT_EQ(printer.FPassword, 1);
-    EXPECT_NE(printer.OpenSession(), 0);
+    EXPECT_NE(shifts::OpenSession(printer), 0);
     EXPECT_EQ(printer.FPassw, 1);
 }
 
@@ -107,12 +108,12 @@ TEST_F(Shifts, ClockIsSetBeforeTheShiftOpens) {
     using namespace std::chrono_literals;
     printer.CorrectDateTimeOnOpenSession = true;
     setDeviceClock(-25h);
-    EXPECT_EQ(printer.OpenSession(), -51);
+    EXPECT_EQ(shifts::OpenSession(printer), -51);
     EXPECT_EQ(printer.ResultCodeDescription,
               "Дата и время в ПК и ККТ расходятся более, чем на сутки");
     EXPECT_EQ(device.executed("E0"), 0);
     setDeviceClock(-10min);
-    EXPECT_EQ(printer.OpenSession(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(shifts::OpenSession(printer), 0) << printer.ResultCodeDescription;
     printer.GetECRStatus();
     const double difference = *toDate(localNow().time) - printer.FECRDate - printer.FECRTime;
     EXPECT_LT(std::abs(difference), 60.0 / 86400);
@@ -123,16 +124,16 @@ TEST_F(Shifts, CorrectionOfTheClockThatWasCutOffIsFinished) {
     printer.CorrectDateTimeOnOpenSession = true;
     printer.FWUpdateFFDParams = 1;
     device.misbehave("23", emulator::Fault::Deaf);
-    EXPECT_EQ(printer.OpenSession(), -1);
+    EXPECT_EQ(shifts::OpenSession(printer), -1);
     EXPECT_EQ(mode(), 6) << "a date that nobody has confirmed";
-    EXPECT_EQ(printer.SafeOpenSession(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(shifts::SafeOpenSession(printer), 0) << printer.ResultCodeDescription;
     EXPECT_EQ(mode(), 2);
 }
 
 TEST_F(Shifts, ClosingStaysDoneWhenThePaperEnds) {
-    printer.OpenSession();
+    shifts::OpenSession(printer);
     till.runOutOfPaper();
-    EXPECT_EQ(printer.PrintReportWithCleaning(), 0);
+    EXPECT_EQ(shifts::PrintReportWithCleaning(printer), 0);
     EXPECT_EQ(printer.ResultCode, 0);
     EXPECT_EQ(printer.ResultCodeDescription, "Ошибок нет");
     EXPECT_EQ(mode(), 4);
@@ -141,12 +142,12 @@ TEST_F(Shifts, ClosingStaysDoneWhenThePaperEnds) {
 TEST_F(Shifts, ControlTapeIsPrintedBeforeTheReportThatWaitsForIt) {
     printer.RequestErrorDescription = false;
     device.answer("41", "41 D0");
-    EXPECT_EQ(printer.PrintReportWithCleaning(), 208);
+    EXPECT_EQ(shifts::PrintReportWithCleaning(printer), 208);
     EXPECT_EQ(device.executed("A6"), 0);
     printer.PrintJournalBeforeZReport = true;
     device.answer("A6", "A6 00");
     sent();
-    EXPECT_EQ(printer.PrintReportWithCleaning(), 208) << "asked once more, and no more";
+    EXPECT_EQ(shifts::PrintReportWithCleaning(printer), 208) << "asked once more, and no more";
     EXPECT_THAT(sent(),
                 ElementsAre(closeShift, "10 1E 00 00 00", "11 1E 00 00 00", "A6 1E 00 00 00 01 00",
                             "10 1E 00 00 00", closeShift, "10 1E 00 00 00"));
@@ -154,17 +155,17 @@ TEST_F(Shifts, ControlTapeIsPrintedBeforeTheReportThatWaitsForIt) {
 
 TEST_F(Shifts, BridgeHearsOfEachShiftAndCashierOnce) {
     bridge.fails = true;
-    printer.OpenSession();
-    printer.PrintReportWithCleaning();
+    shifts::OpenSession(printer);
+    shifts::PrintReportWithCleaning(printer);
     EXPECT_THAT(bridge.events, ElementsAre()) << "knows no such register";
     TEcrInfo info;
     EXPECT_EQ(printer.FillEcrInfo(info), EcrInfoResult::Filled);
-    EXPECT_EQ(printer.OpenSession(), 0);
-    EXPECT_NE(printer.OpenSession(), 0);
+    EXPECT_EQ(shifts::OpenSession(printer), 0);
+    EXPECT_NE(shifts::OpenSession(printer), 0);
     device.answer("FF 0C", "FF 0C 00");
     printer.TagNumber = 1021, printer.TagType = 7, printer.TagValueStr = "Анна";
     EXPECT_EQ(printer.FNSendTag(), 0);
-    EXPECT_EQ(printer.PrintReportWithCleaning(), 0);
+    EXPECT_EQ(shifts::PrintReportWithCleaning(printer), 0);
     EXPECT_THAT(bridge.events, ElementsAre("opened " + info.ecrSerial, "Анна at " + info.ecrSerial,
                                            "closed " + info.ecrSerial));
 }

@@ -1,4 +1,5 @@
 #include "commands/PrinterFixture.h"
+#include "commands/shifts/Shifts.h"
 #include "commands/slip/Slip.h"
 #include "emulator/till/Till.h"
 
@@ -161,7 +162,7 @@ class SlipAtTheTill : public PrinterFixture {};
 
 TEST_F(SlipAtTheTill, ReceiptIsMoneyLikeAnyOther) {
     emulator::Till till(device, emulator::Model::Plain);
-    ASSERT_EQ(printer.OpenSession(), 0) << printer.ResultCodeDescription;
+    ASSERT_EQ(shifts::OpenSession(printer), 0) << printer.ResultCodeDescription;
     EXPECT_EQ(slip::OpenStandard(printer), 0xC6) << "no sheet";
     till.insertSheet();
     ASSERT_EQ(slip::OpenStandard(printer), 0) << printer.ResultCodeDescription;

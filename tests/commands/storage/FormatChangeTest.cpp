@@ -1,6 +1,7 @@
 // Before a shift opens, a register of an older document format is registered again.
 
 #include "commands/PrinterFixture.h"
+#include "commands/shifts/Shifts.h"
 #include "commands/storage/FormatChange.h"
 #include "emulator/till/Till.h"
 #include "platform/SettingsStore.h"
@@ -55,14 +56,14 @@ TEST_F(ChangeOfFormat, IsWantedOnlyWhenSettingsFirmwareAndRegistrationSaySo) {
     EXPECT_TRUE(change.NeedToChangeToFFD12());
     till.set(17, 1, 17, "4");
     EXPECT_FALSE(change.NeedToChangeToFFD12());
-    printer.OpenSession();
+    shifts::OpenSession(printer);
     till.set(17, 1, 17, "2");
     EXPECT_FALSE(change.NeedToChangeToFFD12()) << "the shift is open";
 }
 
 TEST_F(ChangeOfFormat, RegistersAgainAndLeavesTheHostsValuesAlone) {
     till.keepSending();
-    EXPECT_EQ(printer.OpenSession(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(shifts::OpenSession(printer), 0) << printer.ResultCodeDescription;
     EXPECT_EQ(format(), "4 81 2097216");
     const auto documents = till.documents();
     ASSERT_EQ(documents.size(), 4);
@@ -79,7 +80,7 @@ TEST_F(ChangeOfFormat, RegistersAgainAndLeavesTheHostsValuesAlone) {
 TEST_F(ChangeOfFormat, WaitsForASlowPrinter) {
     till.keepSending();
     till.printingTakes(2);
-    EXPECT_EQ(printer.OpenSession(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(shifts::OpenSession(printer), 0) << printer.ResultCodeDescription;
     EXPECT_EQ(registrations(), 1);
     EXPECT_EQ(device.executed("53"), 1) << "the notice is cut off";
 }
@@ -89,7 +90,7 @@ TEST_F(ChangeOfFormat, ComesBeforeAnOpeningThatTheHostBegins) {
     till.keepSending();
     EXPECT_EQ(printer.FNBeginOpenSession(), 0) << printer.ResultCodeDescription;
     EXPECT_EQ(registrations(), 1);
-    EXPECT_EQ(printer.OpenSession(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(shifts::OpenSession(printer), 0) << printer.ResultCodeDescription;
 }
 
 TEST_F(ChangeOfFormat, RefusalPutsTheSettingsBack) {
@@ -142,16 +143,16 @@ TEST_F(ChangeOfFormat, ProgramThatWasKilledIsFollowedByOneThatGoesOn) {
         next.ConnectionParams() = printer.ConnectionParams();
         static_cast<TDriverState&>(next) = printer;
         next.Disconnect();
-        EXPECT_EQ(next.OpenSession(), 0) << next.ResultCodeDescription;
+        EXPECT_EQ(shifts::OpenSession(next), 0) << next.ResultCodeDescription;
         EXPECT_EQ(till.setting(17, 1, 17), "4");
         EXPECT_EQ(till.setting(19, 1, 5), "marks.example");
         EXPECT_EQ(registrations(), ++registered);
-        EXPECT_EQ(next.PrintReportWithCleaning(), 0);
+        EXPECT_EQ(shifts::PrintReportWithCleaning(next), 0);
         sent();
-        EXPECT_EQ(next.OpenSession(), 0);
+        EXPECT_EQ(shifts::OpenSession(next), 0);
         EXPECT_EQ(registrations(), registered);
         EXPECT_THAT(sent(), Not(Contains(StartsWith("FF 02")))) << "the note is gone";
-        next.PrintReportWithCleaning();
+        shifts::PrintReportWithCleaning(next);
     }
 }
 

@@ -4,6 +4,7 @@
 
 #include "commands/PrinterFixture.h"
 #include "commands/service/Service.h"
+#include "commands/shifts/Shifts.h"
 #include "commands/storage/OperatorExchange.h"
 #include "emulator/DataOperator.h"
 #include "emulator/till/Till.h"
@@ -161,7 +162,7 @@ TEST_F(OperatorExchangeThreads, ChangeOfFormatFindsItsDocumentsSent) {
     till.set(17, 1, 17, "2");
     printer.FWUpdateFFDParams = 1;
     const std::lock_guard guard(printer.CallLock());
-    EXPECT_EQ(printer.OpenSession(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(shifts::OpenSession(printer), 0) << printer.ResultCodeDescription;
     EXPECT_EQ(till.setting(17, 1, 17), "4");
 }
 

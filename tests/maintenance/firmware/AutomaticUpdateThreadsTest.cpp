@@ -3,6 +3,7 @@
 #include <list>
 
 #include "commands/service/Service.h"
+#include "commands/shifts/Shifts.h"
 #include "emulator/HttpsServer.h"
 #include "maintenance/firmware/FirmwareUpdatePlugin.h"
 #include "maintenance/firmware/UpdateFixture.h"
@@ -63,13 +64,13 @@ class AutomaticUpdateThreads : public UpdateFixture {
     }
     // And whether an update has begun then.
     bool closeShift() {
-        call([&] { return printer.PrintReportWithCleaning(); });
+        call([&] { return shifts::PrintReportWithCleaning(printer); });
         const bool begins = updater->IsRunning();
         finish();
         return begins;
     }
     void openShift() {
-        call([&] { return printer.OpenSession(); });
+        call([&] { return shifts::OpenSession(printer); });
     }
 
     TFirmwareUpdateParams params;

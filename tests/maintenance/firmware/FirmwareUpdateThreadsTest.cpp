@@ -4,6 +4,7 @@
 #include <fstream>
 
 #include "commands/service/Service.h"
+#include "commands/shifts/Shifts.h"
 #include "foundation/Folders.h"
 #include "maintenance/firmware/UpdateFixture.h"
 #include "platform/MachineLock.h"
@@ -23,7 +24,7 @@ namespace {
 using FirmwareUpdateThreads = UpdateFixture;
 
 TEST_F(FirmwareUpdateThreads, OverUsbGivesTheRegisterBackAsItWas) {
-    printer.OpenSession();
+    shifts::OpenSession(printer);
     till.setMoney(241, 150'050);
     printer.FWUpdateSaveCashCounter = true;
     memory.addScanner("1-3");

@@ -2,6 +2,7 @@
 
 #include "commands/PrinterFixture.h"
 #include "commands/paper/Paper.h"
+#include "commands/shifts/Shifts.h"
 #include "emulator/DataOperator.h"
 #include "emulator/till/Till.h"
 #include "foundation/BinUtils.h"
@@ -33,7 +34,7 @@ class OFDSlipThreads : public PrinterFixture {
             root.make("SOFTWARE\\Veltaria\\Talvex\\OFDYASLIPPlugin").values = {
                 {"Enabled", 1}, {"Host", "127.0.0.1"}, {"Port", ofd.port()}, {"Timeout", 2000}};
         });
-        printer.OpenSession();
+        shifts::OpenSession(printer);
     }
 
     void start() { printer.Plugins().Add(std::make_unique<TOFDYaSlipPlugin>(printer)); }
@@ -78,8 +79,8 @@ class OFDSlipThreads : public PrinterFixture {
 
 TEST_F(OFDSlipThreads, TellOfTheReceiptBeforeThem) {
     for (int shift = 1; shift < 5; ++shift) {
-        ASSERT_EQ(printer.PrintReportWithCleaning(), 0);
-        ASSERT_EQ(printer.OpenSession(), 0);
+        ASSERT_EQ(shifts::PrintReportWithCleaning(printer), 0);
+        ASSERT_EQ(shifts::OpenSession(printer), 0);
     }
     device.answer("FF 01",
                   "FF 01 00 03 00 00 01 00 18 03 05 0E 07 39 39 39 39 30 37 38 39 30 30 "
@@ -114,7 +115,7 @@ TEST_F(OFDSlipThreads, AreNeverThoseOfAnotherDocument) {
     device.misbehave("85", Fault::Cut, 2);
     EXPECT_LT(close(), 0);
     print("неизвестно чей");
-    printer.PrintReportWithoutCleaning();
+    printer.PrintWithPassword<0x40>();
     device.answer("FF 0A", "FF 0A 08", 3);  // as often as it is asked
     sellWhole();
     print("без реквизитов");
@@ -136,9 +137,9 @@ TEST_F(OFDSlipThreads, AreNeverThoseOfAnotherDocument) {
     sellWhole();
     print("последний");
     const auto last = till.documents().back().number;
-    EXPECT_EQ(printer.PrintReportWithCleaning(), 0);
+    EXPECT_EQ(shifts::PrintReportWithCleaning(printer), 0);
     print("сверка итогов");
-    EXPECT_EQ(printer.OpenSession(), 0);
+    EXPECT_EQ(shifts::OpenSession(printer), 0);
     EXPECT_THAT(slips(3),
                 ElementsAre(fmt::format("{} первый", first), fmt::format("{} последний", last),
                             fmt::format("{} сверка итогов", last + 1)));

@@ -4,6 +4,7 @@
 #include <fstream>
 
 #include "commands/PrinterFixture.h"
+#include "commands/shifts/Shifts.h"
 #include "emulator/till/Till.h"
 #include "foundation/CodePage.h"
 #include "foundation/StorageRoot.h"
@@ -27,7 +28,7 @@ class Pinpad : public PrinterFixture {
                 {"Enabled", 1}, {"Host", terminal.address()}, {"TransactionTimeout", 2000}};
         });
         printer.Plugins().Add(std::make_unique<TPinpadOrvikPlugin>(printer));
-        printer.OpenSession();
+        shifts::OpenSession(printer);
         sell();
     }
 

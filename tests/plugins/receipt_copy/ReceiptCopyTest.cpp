@@ -5,6 +5,7 @@
 #include "commands/PrinterFixture.h"
 #include "commands/paper/Paper.h"
 #include "commands/service/Service.h"
+#include "commands/shifts/Shifts.h"
 #include "emulator/till/Till.h"
 #include "foundation/CodePage.h"
 #include "foundation/StorageRoot.h"
@@ -38,7 +39,7 @@ class ReceiptCopy : public PrinterFixture {
         printer.Quantity = 2;
         printer.Price = {502'500};
         enable({{"EnabledDB", 1}, {"AutoPrintWidth", 0}, {"CustomPrintWidth", 36}});
-        printer.OpenSession();
+        shifts::OpenSession(printer);
         query("delete from receipts");
     }
 
@@ -141,7 +142,7 @@ TEST_F(ReceiptCopy, NeverStopsTheTill) {
     EXPECT_EQ(close(), 0);
     EXPECT_THAT(lastText(), AllOf(HasSubstr("\nИТОГ                         =100.50\n"),
                                   HasSubstr("ФД:0 ФП:0")));
-    EXPECT_EQ(printer.PrintReportWithCleaning(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(shifts::PrintReportWithCleaning(printer), 0) << printer.ResultCodeDescription;
     EXPECT_THAT(lastText(), HasSubstr("СМЕНА ЗАКРЫТА"));
     EXPECT_EQ(query("select rectype, session from receipts"), "1|1\n6|1\n");
 }
@@ -162,7 +163,7 @@ TEST_F(ReceiptCopy, HasItsSignThoughAnAnswerIsLost) {
 TEST_F(ReceiptCopy, AsksNoMoreAfterALostLink) {
     const auto failing = [this] {
         const auto start = std::chrono::steady_clock::now();
-        EXPECT_EQ(printer.PrintReportWithCleaning(), -1);
+        EXPECT_EQ(shifts::PrintReportWithCleaning(printer), -1);
         return std::chrono::steady_clock::now() - start;
     };
     printer.ConnectionTimeout = 0;
@@ -290,13 +291,13 @@ TEST_F(ReceiptCopy, KeepsFreeTextWithItsMoment) {
 TEST_F(ReceiptCopy, ShowsTheShiftAsItWasBeforeItsReport) {
     sell();
     ASSERT_EQ(close(), 0);
-    ASSERT_EQ(printer.PrintReportWithoutCleaning(), 0);
+    ASSERT_EQ(printer.PrintWithPassword<0x40>(), 0);
     EXPECT_THAT(lastText(), AllOf(HasSubstr("СУТОЧНЫЙ ОТЧЕТ БЕЗ ГАШЕНИЯ\nЧЕКОВ ПРИХОДА"),
                                   HasSubstr("0001                         =100.50\n"
                                             " НАЛИЧНЫМИ                   =100.50\n"
                                             " КАРТОЙ                        =0.00\n")));
     print("До завтра");
-    ASSERT_EQ(printer.PrintReportWithCleaning(), 0);
+    ASSERT_EQ(shifts::PrintReportWithCleaning(printer), 0);
     const std::string text = lastText();
     EXPECT_THAT(text, AllOf(StartsWith("До завтра\nДОБРО"),
                             HasSubstr("ВЫРУЧКА                      =100.50\n"
@@ -307,7 +308,7 @@ TEST_F(ReceiptCopy, ShowsTheShiftAsItWasBeforeItsReport) {
                             HasSubstr("СМЕНА ЗАКРЫТА\nСПАСИБО")));
     EXPECT_EQ(query("select rectype, session, fdnumber from receipts where rectype<>1"),
               fmt::format("11|1|0\n6|1|{}\n", till.documents().back().number));
-    ASSERT_EQ(printer.OpenSession(), 0);
+    ASSERT_EQ(shifts::OpenSession(printer), 0);
     EXPECT_EQ(query("select rectype, session, fdnumber from receipts order by id desc limit 1"),
               fmt::format("5|2|{}\n", till.documents().back().number));
 }
