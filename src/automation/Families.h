@@ -15,6 +15,7 @@
 #include "commands/memory/FiscalMemory.h"
 #include "commands/paper/Paper.h"
 #include "commands/payments/Payments.h"
+#include "commands/sales/Sales.h"
 #include "commands/service/Service.h"
 #include "commands/shifts/Shifts.h"
 #include "commands/slip/Slip.h"

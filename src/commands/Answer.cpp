@@ -64,7 +64,7 @@ const AnswerLayout* findAnswerLayout(ByteView command) {
                  documentsAnswers(),
                  statusAnswers(),
                  operatorAnswers(),
-                 receiptAnswers(),
+                 salesAnswers(),
                  memoryAnswers(),
                  paperAnswers(),
                  paymentAnswers(),

@@ -14,7 +14,7 @@ std::span<const AnswerLayout> acceptorAnswers();
 std::span<const AnswerLayout> documentsAnswers();
 std::span<const AnswerLayout> statusAnswers();
 std::span<const AnswerLayout> operatorAnswers();
-std::span<const AnswerLayout> receiptAnswers();
+std::span<const AnswerLayout> salesAnswers();
 std::span<const AnswerLayout> memoryAnswers();
 std::span<const AnswerLayout> paperAnswers();
 std::span<const AnswerLayout> paymentAnswers();

@@ -24,7 +24,7 @@
 #include "commands/Plugin.h"
 #include "commands/authorization/AuthKeys.h"
 #include "commands/firmware/IFirmwareUpdate.h"
-#include "commands/receipts/ReceiptWatch.h"
+#include "commands/sales/ReceiptWatch.h"
 #include "foundation/DriverError.h"
 #include "foundation/Format.h"
 #include "foundation/Log.h"
@@ -345,40 +345,7 @@ class TFiscalPrinter : public TDriverState {
 
     // Receipts
     void UpdateStringForPrinting();  // cuts it to ItemNameLength characters
-    int OpenCheck();
-    int Sale();
-    int Sale2();  // without opening a shift
-    int Buy();
-    int ReturnSale();
-    int ReturnBuy();
-    int Storno();
-    int SaleEx();  // as one piece, at quantity times price
-    int BuyEx();
-    int ReturnSaleEx();
-    int ReturnBuyEx();
-    int StornoEx();
-    int ExcisableOperation();
-    int UpdateWare();  // the register's own list of wares
-    int ReadWare();
-    int RemoveWare();
-    int Discount();
-    int Charge();
-    int StornoDiscount();
-    int StornoCharge();
-    int CheckSubTotal();
-    int CloseCheck();
-    int CloseCheckEx();
-    int CloseCheckWithKPK();
-    int CancelCheck();
-    int SysAdminCancelCheck();
-    int CashIncome();
-    int CashOutcome();
-    int OpenDrawer();
     int ContinuePrint();
-    int RepeatDocument();
-    int MasterPayClearBuffer();
-    int MasterPayAddTextBlock();
-    int MasterPayCreateMac();
     std::string GetSumm1AsString() const { return Format("%s", Summ1); }
     std::string GetSumm2AsString() const { return Format("%s", Summ2); }
     std::string GetSumm3AsString() const { return Format("%s", Summ3); }
@@ -386,10 +353,8 @@ class TFiscalPrinter : public TDriverState {
     // Every command that ends a receipt passes its result through here. What lasts only as long as
     // a receipt, and whoever wants to know how it ended, has its place in this one function.
     int endReceipt(ReceiptEnd how, int code);
-    // After a command that opened or closed a receipt: a remote server wants to know. They leave
-    // the result alone, and do nothing when it is a failure.
-    void DrvOpenCheck();
-    void DrvCloseCheck();
+    // The same for the commands that open one. A remote server hears of both.
+    int beginReceipt(int code);
 
     // A control journal that no register keeps; older hosts still ask for it.
     int JournalGetRow() { return 0; }  // and the last result stays
@@ -429,25 +394,6 @@ class TFiscalPrinter : public TDriverState {
     int FNBeginOpenSession();
     int FNBeginCloseSession();
     std::string GetFiscalSignAsString() const;
-
-    // Fiscal storage: documents
-    int FNOperation();
-    int FNDiscountOperation();
-    int FNDiscountTaxOperation();
-    int FNDiscountChargeRN();
-    int FNCloseCheckEx();
-    int FNCloseCheckEx3();
-    int FNCloseCheckEx4();
-    int FNCloseCheckMdlp();
-    int FNOpenCheckCorrection();
-    int FNBeginCorrectionReceipt();
-    int FNBuildCorrectionReceipt();
-    int FNBuildCorrectionReceipt2();
-    int FNBuildCorrectionReceipt3();
-    int FNBuildCorrectionReceipt4();
-    int Annulment();
-    int AnnulmentRB();
-    int CloseCheckBel();
 
     // Tags for the open document, or for its last item (…Operation). TLVData holds what was sent.
     int FNSendTLV();
@@ -512,25 +458,8 @@ class TFiscalPrinter : public TDriverState {
     void exchangeAuthorized(TCommandRec& record);
     void authorize(ByteView command, ByteView key);
 
-    // ReceiptCommands.cpp
-    int openShiftAndRegister(std::uint16_t operation);
-    int registerItem(std::uint16_t operation);
-    Command ware(std::uint16_t operation);
-    int adjust(std::uint16_t operation);
-    Command addClosing(Command command);
-    int opened(int code);
+    // EndOfReceipt.cpp
     void noteReceipt(FunctionRef<void(IPrinterDriver&)> note);
-
-    // ExactPrice.cpp
-    int atExactPrice(int (TFiscalPrinter::*operation)());
-    void makeOnePiece();
-
-    // FiscalReceipts.cpp
-    Command discountedItem(std::uint16_t code);
-    std::vector<Command> itemTags();
-    Command fiscalClosing(std::uint16_t code, int taxValues);
-    int closeFiscalReceipt(const Command& closing);
-    int buildCorrection(std::uint16_t code, int summs);
 
     // TagCommands.cpp
     const TTagInfo& describeTag();

@@ -12,6 +12,7 @@
 #include "commands/FiscalPrinter.h"
 #include "commands/Kept.h"
 #include "commands/Patience.h"
+#include "commands/shifts/Shifts.h"
 #include "commands/storage/OperatorExchange.h"
 #include "foundation/BinUtils.h"
 #include "foundation/DeviceValues.h"
@@ -408,5 +409,16 @@ int TFiscalPrinter::ReadErrorDescription() {
 }
 
 int TFiscalPrinter::SendLongData() { return Send(Cmd(0xFFF2).Password().Data(FLongData)); }
+
+int TFiscalPrinter::sendInSession(const Command& command, bool isAuthorized) {
+    if (command.failure()) return HandleException(*command.failure());
+    if (const int code = shifts::SafeOpenSession(*this)) return code;
+    return isAuthorized ? SendAuth(command) : whenPrinted(command);
+}
+
+// A cashier who only reads what is wrong would sell the item again.
+int TFiscalPrinter::failBehindItem(int code) {
+    return setResult(code, Format(GetRes(text::ItemIsInReceipt), ResultCodeDescription));
+}
 
 }  // namespace talvex

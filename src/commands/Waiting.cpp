@@ -4,6 +4,7 @@
 
 #include "commands/FiscalPrinter.h"
 #include "commands/Patience.h"
+#include "commands/sales/Sales.h"
 #include "commands/service/Service.h"
 #include "commands/shifts/Shifts.h"
 #include "commands/status/Status.h"
@@ -70,7 +71,7 @@ int TFiscalPrinter::ResetECR() {
                 code = shifts::ConfirmDate(*this);
                 break;
             case mode::ReceiptOpen:
-                code = CancelCheck();
+                code = sales::CancelCheck(*this);
                 break;
             case mode::TestRun:
                 code = service::InterruptTest(*this);

@@ -6,7 +6,7 @@
 #include <cstdint>
 #include <string>
 
-#include "commands/receipts/Acts.h"
+#include "commands/sales/Acts.h"
 #include "foundation/Currency.h"
 #include "plugins/Quantity.h"
 

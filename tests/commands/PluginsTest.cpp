@@ -2,6 +2,7 @@
 // The host must not notice, nor may one plug-in disturb the next.
 
 #include "commands/PrinterFixture.h"
+#include "commands/sales/Sales.h"
 #include "commands/service/Service.h"
 
 using namespace talvex;
@@ -111,17 +112,17 @@ TEST_F(Plugins, NothingComesBetweenAProofAndItsCommand) {
             codes += command.substr(0, command.starts_with("FF") ? 5 : 2) + ",";
         return codes;
     };
-    EXPECT_EQ(printer.CloseCheck(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(sales::CloseCheck(printer), 0) << printer.ResultCodeDescription;
     EXPECT_EQ(codes(), "10,FF 65,FF 66,85,10,");
 
     device.answer("FF 66", "FF 66 4F");
-    EXPECT_EQ(printer.CloseCheck(), 0x4F);
+    EXPECT_EQ(sales::CloseCheck(printer), 0x4F);
     EXPECT_EQ(device.executed("85"), 1);
     EXPECT_EQ(seen.back(), "after: 79, 0.00") << "who took money must hear that it was for nothing";
 
     meddler.refusesCard = true;
     sent();
-    EXPECT_EQ(printer.CloseCheck(), -5);
+    EXPECT_EQ(sales::CloseCheck(printer), -5);
     EXPECT_EQ(codes(), "10,10,");
 }
 

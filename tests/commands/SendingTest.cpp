@@ -4,6 +4,7 @@
 
 #include "DeviceEnd.h"
 #include "commands/PrinterFixture.h"
+#include "commands/sales/Sales.h"
 #include "commands/service/Service.h"
 #include "commands/shifts/Shifts.h"
 
@@ -136,12 +137,12 @@ TEST_F(Sending, SaleIsNeverAnsweredForAnother) {
     printer.ConnectionParams().ComNumber = 5;
     printer.ConnectionParams().ProtocolType = 1;
     printer.Price = {10'000}, printer.Quantity = 1;
-    EXPECT_EQ(printer.Sale(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(sales::Sale(printer), 0) << printer.ResultCodeDescription;
 
     device.pullOut(line);
     device.takeNumber(device.lastNumber() + 1);  // at another computer
     device.plugIn(line);
-    EXPECT_EQ(printer.Sale(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(sales::Sale(printer), 0) << printer.ResultCodeDescription;
     EXPECT_EQ(device.executed("80"), 2);
 }
 

@@ -1,6 +1,7 @@
 // Waits that are part of other calls: they ask with a pause, and end however the register behaves.
 
 #include "commands/PrinterFixture.h"
+#include "commands/sales/Sales.h"
 #include "commands/shifts/Shifts.h"
 #include "foundation/DriverError.h"
 
@@ -24,9 +25,9 @@ TEST_F(Waiting, EndsAtAPrinterThatHangs) {
     const struct {
         const char* command;
         CommandCall call;
-    } cases[] = {{"FF 45", &TFiscalPrinter::FNCloseCheckEx},
+    } cases[] = {{"FF 45", &sales::FNCloseCheckEx},
                  {"41", &shifts::PrintReportWithCleaning},
-                 {"80", &TFiscalPrinter::Sale}};
+                 {"80", &sales::Sale}};
     for (const std::string submode : {"03", "05"}) {  // it awaits the command to go on, it prints
         device.answer("10", "10 00 1E D3 03 04 " + submode + " 00 A8 D8 00 00 00 00 00 00");
         for (const auto& [command, call] : cases) {

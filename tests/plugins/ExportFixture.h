@@ -2,6 +2,7 @@
 #pragma once
 
 #include "commands/PrinterFixture.h"
+#include "commands/sales/Sales.h"
 #include "commands/shifts/Shifts.h"
 #include "emulator/Receiver.h"
 #include "emulator/till/Till.h"
@@ -41,7 +42,7 @@ class ExportFixture : public PrinterFixture {
     int pay(std::int64_t roubles) {
         printer.StringForPrinting.clear();
         printer.Summ1 = {roubles * 10'000};
-        return printer.CloseCheck();
+        return talvex::sales::CloseCheck(printer);
     }
 
     emulator::Till till{device};

@@ -30,10 +30,10 @@ class ReceiptExport : public ExportFixture {
 
     void sell() {
         prepareItem();
-        EXPECT_EQ(printer.Sale(), 0);
+        EXPECT_EQ(sales::Sale(printer), 0);
     }
     void sellInOneReceipt() {
-        EXPECT_EQ(printer.OpenCheck(), 0);
+        EXPECT_EQ(sales::OpenCheck(printer), 0);
         sell();
         EXPECT_EQ(pay(150), 0);
     }
@@ -60,7 +60,7 @@ TEST_F(ReceiptExport, CashControl211) {
     sellInOneReceipt();
     EXPECT_THAT(events(8), ElementsAre(1001, 2000, 2002, 2018, 2022, 2024, 2025, 2001));
     prepareItem();
-    printer.ReturnSale();
+    sales::ReturnSale(printer);
     EXPECT_EQ(receiver.frames(2).back(),
               "#CREP;211;2002;\"KELMOR\";4;;00001234;31032024090507;1;Иванова;1;2;;;-1;;;Шоколад;"
               "50.25;2.000;100.50;810;0.00;0;0;;0.00;0.00;0*1A");
@@ -70,11 +70,11 @@ TEST_F(ReceiptExport, CashControl211TellsWhatIsRefused) {
     param().CashProtocol = 2;
     device.answer("80", "80 4E");
     prepareItem();
-    EXPECT_EQ(printer.Sale(), 0x4E);
+    EXPECT_EQ(sales::Sale(printer), 0x4E);
     EXPECT_THAT(receiver.frames(2), ElementsAre(AllOf(HasSubstr(";1001;"), HasSubstr(";78*")),
                                                 AllOf(HasSubstr(";2002;"), HasSubstr(";78*"))));
     device.answer("80", "80 00 01");
-    EXPECT_EQ(printer.Sale(), 0);
+    EXPECT_EQ(sales::Sale(printer), 0);
     device.answer("85", "85 45");
     EXPECT_EQ(pay(1), 0x45);
     EXPECT_THAT(events(3), ElementsAre(2000, 2002, 2001));
@@ -99,13 +99,13 @@ TEST_F(ReceiptExport, PosControl) {
 
     param().PosControlReceiptSeparator = "* * *";
     printer.CheckType = 2;
-    printer.OpenCheck();
+    sales::OpenCheck(printer);
     EXPECT_THAT(receiver.lines(5), AllOf(StartsWith("\n* * *\nККМ"),
                                          HasSubstr("\nВОЗВРАТ ПРОДАЖИ                №0001\n")))
         << "as the register says once the receipt is open";
     printer.StringForPrinting = "Шоколад молочный с орехами и изюмом, 200 г";
     printer.DiscountOnCheck = 5;
-    printer.ReturnSale();
+    sales::ReturnSale(printer);
     EXPECT_THAT(receiver.lines(3), StartsWith("д молочный с орехами и изюмом, 200 г\n"));
     pay(96);
     EXPECT_EQ(receiver.lines(5),
@@ -121,7 +121,7 @@ TEST_F(ReceiptExport, NamesWhoeverStandsAtTheTill) {
     sell();
     receiver.frames(3);
     printer.Set_Password(29);
-    printer.OpenDrawer();
+    sales::OpenDrawer(printer);
     EXPECT_THAT(receiver.frames(3),
                 ElementsAre(AllOf(StartsWith("#CREP;1003;"), HasSubstr(";1;\"Иванова\";1;0*")),
                             AllOf(StartsWith("#CREP;1001;"), HasSubstr(";29;\"Петров\";99;0*")),
@@ -131,7 +131,7 @@ TEST_F(ReceiptExport, NamesWhoeverStandsAtTheTill) {
     printer.WriteTableStr(2, 29, 2, "Сидоров");
     printer.Set_Password(29);
     sent();
-    printer.OpenDrawer();
+    sales::OpenDrawer(printer);
     EXPECT_THAT(receiver.frames(1), ElementsAre(HasSubstr("\"Сидоров\"")));
     EXPECT_THAT(sent(), ElementsAre("28 1D 00 00 00 00")) << "all of this is known";
 }
@@ -176,7 +176,7 @@ TEST_P(EveryClosing, EndsTheReceipt) {
         while (!receiver.isQuiet()) receiver.take(1);
         sell();
         const std::string first = receiver.take(1).front();
-        printer.CancelCheck();
+        sales::CancelCheck(printer);
         while (!receiver.isQuiet()) receiver.take(1);
         return first;
     };
@@ -186,12 +186,12 @@ TEST_P(EveryClosing, EndsTheReceipt) {
 }
 
 INSTANTIATE_TEST_SUITE_P(ReceiptExport, EveryClosing,
-                         testing::Values(Closing{"85", &TFiscalPrinter::CloseCheck},
-                                         Closing{"8E", &TFiscalPrinter::CloseCheckEx},
-                                         Closing{"CC", &TFiscalPrinter::CloseCheckWithKPK},
-                                         Closing{"FF45", &TFiscalPrinter::FNCloseCheckEx},
-                                         Closing{"FF76", &TFiscalPrinter::FNCloseCheckEx3},
-                                         Closing{"FF78", &TFiscalPrinter::FNCloseCheckEx4}),
+                         testing::Values(Closing{"85", &sales::CloseCheck},
+                                         Closing{"8E", &sales::CloseCheckEx},
+                                         Closing{"CC", &sales::CloseCheckWithKPK},
+                                         Closing{"FF45", &sales::FNCloseCheckEx},
+                                         Closing{"FF76", &sales::FNCloseCheckEx3},
+                                         Closing{"FF78", &sales::FNCloseCheckEx4}),
                          [](const auto& closing) { return closing.param.code; });
 
 TEST_F(ReceiptExport, OpeningAlwaysBeginsADocument) {
@@ -201,7 +201,7 @@ TEST_F(ReceiptExport, OpeningAlwaysBeginsADocument) {
     EXPECT_THAT(events(4), ElementsAre(1001, 2000, 2002, 2018));
     now += 1.0 / 24;
     till.passTime(std::chrono::hours(1));
-    printer.OpenCheck();
+    sales::OpenCheck(printer);
     EXPECT_THAT(receiver.frames(1),
                 ElementsAre(AllOf(StartsWith("#CREP;2000;"), HasSubstr(";31032024100507;"))));
     sell();
@@ -216,10 +216,10 @@ TEST_F(ReceiptExport, OpeningAlwaysBeginsADocument) {
 TEST_F(ReceiptExport, SumsAreThoseOfTheReceipt) {
     sell();
     receiver.frames(3);
-    printer.CheckSubTotal();
+    sales::CheckSubTotal(printer);
     EXPECT_THAT(receiver.frames(1), ElementsAre(HasSubstr(";100.50;0.00;0*")));
     printer.Summ1 = {5'000};
-    printer.Discount();
+    sales::Discount(printer);
     EXPECT_THAT(receiver.frames(1),
                 ElementsAre(AllOf(StartsWith("#CREP;2027;"), HasSubstr(";100.50;;;0.50;0*"))));
     device.answer("89", "89 73");
@@ -235,7 +235,7 @@ TEST_F(ReceiptExport, SumsAreThoseOfTheReceipt) {
     printer.Price = {30'000'000};
     printer.Summ1Enabled = false;
     printer.CheckType = printer.PaymentTypeSign = printer.PaymentItemSign = 1;
-    EXPECT_EQ(printer.FNOperation(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(sales::FNOperation(printer), 0) << printer.ResultCodeDescription;
     EXPECT_THAT(receiver.frames(2).back(), HasSubstr(";3000.00;0.333;1000.00;"));
 }
 
@@ -247,7 +247,7 @@ TEST_F(ReceiptExport, LeavesALostLinkAlone) {
                                                    HasSubstr(";\"\";1;;;-1;;;\"Шоколад\";"))));
 
     device.fallSilent(true);
-    EXPECT_LT(printer.OpenDrawer(), 0);
+    EXPECT_LT(sales::OpenDrawer(printer), 0);
     EXPECT_TRUE(receiver.isQuiet());
 }
 
@@ -255,12 +255,12 @@ TEST_F(ReceiptExport, APortNeedsSettings) {
     exporter->Params.Mode = TCashControlMode::cmPortParams;
     exporter->Params.Items[3].CashProtocol = 1;
     printer.ConnectionParams().ComNumber = 3;
-    EXPECT_EQ(printer.OpenDrawer(), 0);
+    EXPECT_EQ(sales::OpenDrawer(printer), 0);
     printer.StringForPrinting = "Текст";
     paper::PrintOneString(printer);
     EXPECT_EQ(receiver.lines(1), "Текст\n");
     printer.ConnectionParams().ComNumber = 300;
-    EXPECT_EQ(printer.OpenDrawer(), -8);
+    EXPECT_EQ(sales::OpenDrawer(printer), -8);
     EXPECT_EQ(printer.ResultCodeDescription, "Параметры не найдены, COM300.");
     EXPECT_EQ(device.executed("28"), 1);
 }

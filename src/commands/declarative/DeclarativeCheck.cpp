@@ -5,7 +5,8 @@
 #include "commands/documents/Documents.h"
 #include "commands/documents/Outcome.h"
 #include "commands/marking/Marking.h"
-#include "commands/receipts/ReceiptSum.h"
+#include "commands/sales/ReceiptSum.h"
+#include "commands/sales/Sales.h"
 #include "commands/shifts/Shifts.h"
 #include "fiscaldata/DeclarativeCheck.h"
 #include "fiscaldata/FormatTLV.h"
@@ -36,7 +37,7 @@ class TDeclarativeCheck {
         const NumberedDocument before = documents::Last(p);
 
         p.CheckType = check_.OpenCheckType;
-        p.Check(p.OpenCheck());
+        p.Check(sales::OpenCheck(p));
         for (const TTLVTag& tag : check_.Tags) sendTag(tag);
         // The sum that is compared later cannot show what was lost ahead of the first item.
         if (!isOpen()) refuseAsClosed();
@@ -68,7 +69,7 @@ class TDeclarativeCheck {
             p.Check(shifts::OpenSession(p));
             p.letPrinterFinish();
         } else if (p.FECRMode == mode::ReceiptOpen) {
-            p.Check(p.SysAdminCancelCheck());
+            p.Check(sales::SysAdminCancelCheck(p));
         }
     }
 
@@ -126,7 +127,7 @@ class TDeclarativeCheck {
         give(item.vat_total, p.TaxValue, p.TaxValueEnabled);
         p.MeasureUnit = 0;  // unit and part of a piece are among the tags
         p.DivisionalQuantity = false;
-        p.Check(p.FNOperation());
+        p.Check(sales::FNOperation(p));
         const double sum = static_cast<double>(item.price.units) * item.quantity;
         sum_.add(p.Summ1Enabled ? *item.total : Currency{Round2(sum)});
         if (!tagsComeFirst) sendItemTags(item);
@@ -166,7 +167,7 @@ class TDeclarativeCheck {
     // The register may have lost the receipt with its power, and begun another one with the next
     // item. One that tells no subtotal is trusted.
     void checkSum() {
-        const int code = p.CheckSubTotal();
+        const int code = sales::CheckSubTotal(p);
         if (code < result::Success) p.Check(code);
         if (code == result::Success && !sum_.fits(p.Summ1)) refuseAsClosed();
     }
@@ -191,7 +192,7 @@ class TDeclarativeCheck {
         // that is still open when the line is back is closed again.
         constexpr int attempts = 3;
         for (int attempt = 1;; ++attempt) {
-            const int code = p.FNCloseCheckEx();
+            const int code = sales::FNCloseCheckEx(p);
             if (code == result::Success) return;
             const EDriverError failure(code, p.ResultCodeDescription);
             if (code > result::Success && code != refusal::StorageSilent) throw failure;
@@ -239,7 +240,7 @@ int Render(TFiscalPrinter& p) {
         answer.error_description = error.what();
         logger.Error("TDeclarativeCheck.Render Error: {}", error.what());
         logger.Debug("Cancel check due error");
-        p.SysAdminCancelCheck();
+        sales::SysAdminCancelCheck(p);
         p.setResult(answer.error_code, answer.error_description);
     }
     p.DeclarativeOutput = answer.ToJSON();

@@ -6,6 +6,7 @@
 #include "commands/Kept.h"
 #include "commands/marking/CodeText.h"
 #include "commands/marking/MarkingState.h"
+#include "commands/sales/Sales.h"
 #include "fiscaldata/TagValue.h"
 #include "foundation/BinUtils.h"
 #include "foundation/DeviceValues.h"
@@ -146,7 +147,7 @@ int SellMedicine(TFiscalPrinter& p) try {
     const Command attribute = p.Cmd(0xFF4D).Password().Data(p.TLVData);
     const Command code = binding(p);
 
-    if (const int failure = p.FNOperation()) return failure;
+    if (const int failure = sales::FNOperation(p)) return failure;
     if (const int failure = p.whenPrinted(attribute)) return p.failBehindItem(failure);
     if (const int failure = bind(p, code)) return p.failBehindItem(failure);
     return result::Success;

@@ -7,6 +7,7 @@
 #include <thread>
 
 #include "commands/paper/Paper.h"
+#include "commands/sales/Sales.h"
 #include "commands/service/Service.h"
 #include "commands/shifts/Shifts.h"
 #include "commands/storage/FormatChange.h"
@@ -156,7 +157,7 @@ void TFWUpdate::restoreCash() {
     const Currency missing = {cash_.units - cash().units};
     if (missing.units <= 0) return;
     driver_.Summ1 = missing;
-    driver_.Check(driver_.CashIncome());
+    driver_.Check(sales::CashIncome(driver_));
     driver_.Check(driver_.letPrinterFinish());
 }
 

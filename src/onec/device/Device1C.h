@@ -15,7 +15,7 @@
 #include <string_view>
 #include <vector>
 
-#include "commands/receipts/ReceiptSum.h"
+#include "commands/sales/ReceiptSum.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/Log.h"
 #include "onec/device/DeviceParams.h"

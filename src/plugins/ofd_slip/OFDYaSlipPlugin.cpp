@@ -3,7 +3,7 @@
 #include <utility>
 
 #include "commands/documents/Documents.h"
-#include "commands/receipts/Acts.h"
+#include "commands/sales/Acts.h"
 #include "foundation/PluginSettings.h"
 #include "foundation/Text.h"
 #include "plugins/Questions.h"

@@ -6,7 +6,8 @@
 
 #include "commands/FiscalPrinter.h"
 #include "commands/paper/Paper.h"
-#include "commands/receipts/Acts.h"
+#include "commands/sales/Acts.h"
+#include "commands/sales/Sales.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/Format.h"
 #include "foundation/PluginSettings.h"
@@ -91,7 +92,7 @@ std::int64_t TPinpadOrvikPlugin::cardPart(std::uint16_t command) const {
 
 // The register's subtotal is without the surcharge that the closing brings along.
 std::int64_t TPinpadOrvikPlugin::mostToPay(std::uint16_t command) {
-    driver_.Check(driver_.CheckSubTotal());
+    driver_.Check(sales::CheckSubTotal(driver_));
     const std::int64_t subtotal = toKopecks(driver_.Summ1);
     if (closesFiscally(command) || driver_.DiscountOnCheck >= 0) return subtotal;
     const double surcharge = static_cast<double>(subtotal) * -driver_.DiscountOnCheck / 100;

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "commands/documents/Documents.h"
+#include "commands/sales/Sales.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/Format.h"
 #include "foundation/Text.h"
@@ -105,7 +106,7 @@ void TDBReceiptFilePlugin::BeforeCommand(std::uint16_t command) try {
     if (closesReceipt(command)) {
         total_.reset();
         dropLost();
-        if (questions.askAsHost(&TFiscalPrinter::CheckSubTotal)) {
+        if (questions.askAsHost(&sales::CheckSubTotal)) {
             total_ = driver_.Summ1;
             openReceipt(questions);  // while the register still says of what kind it is
         }

@@ -8,7 +8,7 @@
 #include <string>
 
 #include "commands/Plugin.h"
-#include "commands/receipts/ReceiptSum.h"
+#include "commands/sales/ReceiptSum.h"
 #include "plugins/receipt_copy/CopyFiles.h"
 #include "plugins/receipt_copy/CopyText.h"
 #include "plugins/receipt_copy/RegisterData.h"

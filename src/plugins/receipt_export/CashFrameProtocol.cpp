@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "commands/sales/Sales.h"
 #include "foundation/BinUtils.h"
 #include "foundation/Text.h"
 #include "plugins/receipt_export/CashControlFrame.h"
@@ -55,7 +56,7 @@ bool TCashFrameProtocol::HandlesAfter(Act act) const {
 // Once the receipt is closed, the register no longer tells its total.
 void TCashFrameProtocol::before() {
     fields_.ErrorCode = 0;
-    isSubtotalKnown_ = ask(&TFiscalPrinter::CheckSubTotal);
+    isSubtotalKnown_ = ask(&sales::CheckSubTotal);
     if (!isSubtotalKnown_) return;
     fields_.Amount = driver_.Summ1;
     if (!is211_) add(Subtotal);

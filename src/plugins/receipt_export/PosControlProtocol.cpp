@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "commands/sales/Sales.h"
 #include "commands/shifts/Shifts.h"
 #include "foundation/BinUtils.h"
 #include "foundation/DriverError.h"
@@ -41,7 +42,7 @@ bool TPosControlProtocol::HandlesAfter(Act act) const {
 
 void TPosControlProtocol::before() {
     if (command_.act == Act::CloseReceipt) {
-        const bool isTold = ask(&TFiscalPrinter::CheckSubTotal);
+        const bool isTold = ask(&sales::CheckSubTotal);
         total_ = isTold ? std::optional(driver_.Summ1) : std::nullopt;
     } else {
         const bool comesIn = command_.act == Act::CashIn;

@@ -7,6 +7,7 @@
 #include "commands/PrinterFixture.h"
 #include "commands/bridge/BridgeServer.h"
 #include "commands/marking/Marking.h"
+#include "commands/sales/Sales.h"
 #include "commands/service/Service.h"
 #include "commands/shifts/Shifts.h"
 #include "emulator/till/Till.h"
@@ -102,13 +103,13 @@ class BridgeThreads : public PrinterFixture {
         });
         if (const int failure = call(marking::Check)) return failure;
         if (const int failure = call(marking::Accept)) return failure;
-        if (const int failure = call(std::mem_fn(&TFiscalPrinter::FNOperation))) return failure;
+        if (const int failure = call(sales::FNOperation)) return failure;
         return call(marking::Bind);
     }
 
     int pay() {
         call([](TFiscalPrinter& p) { return p.Summ1 = Currency{1'000'000}, 0; });
-        return call(std::mem_fn(&TFiscalPrinter::FNCloseCheckEx));
+        return call(sales::FNCloseCheckEx);
     }
 
     static inline std::string serial;

@@ -3,6 +3,7 @@
 #include "commands/PrinterFixture.h"
 #include "commands/declarative/DeclarativeCheck.h"
 #include "commands/documents/Outcome.h"
+#include "commands/sales/Sales.h"
 #include "commands/shifts/Shifts.h"
 #include "emulator/till/Till.h"
 
@@ -235,7 +236,7 @@ TEST_F(Declarative, WrongTextsReachNoReceipt) {
     EXPECT_EQ(device.executed("8D"), 0);
 
     shifts::OpenSession(printer);
-    printer.OpenCheck();
+    sales::OpenCheck(printer);
     EXPECT_TRUE(isReceiptOpen());
     EXPECT_EQ(render("{"), -100);
     EXPECT_FALSE(isReceiptOpen()) << "cancelled even so";

@@ -2,6 +2,7 @@
 
 #include "commands/PrinterFixture.h"
 #include "commands/documents/Archive.h"
+#include "commands/sales/Sales.h"
 #include "emulator/till/Till.h"
 #include "foundation/CodePage.h"
 
@@ -89,9 +90,9 @@ class ArchivesOfTill : public Archives {
         for (const char* name : {"Чай", "Сахар"}) {
             printer.CheckType = 1, printer.Quantity = 1, printer.Price = {10'000};
             printer.StringForPrinting = name;
-            EXPECT_EQ(printer.FNOperation(), 0);
+            EXPECT_EQ(sales::FNOperation(printer), 0);
             printer.Summ1 = {10'000};
-            EXPECT_EQ(printer.FNCloseCheckEx(), 0) << printer.ResultCodeDescription;
+            EXPECT_EQ(sales::FNCloseCheckEx(printer), 0) << printer.ResultCodeDescription;
         }
         till.sendDocuments();
     }

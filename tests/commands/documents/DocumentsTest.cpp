@@ -2,6 +2,7 @@
 
 #include "commands/PrinterFixture.h"
 #include "commands/documents/Documents.h"
+#include "commands/sales/Sales.h"
 #include "emulator/till/Till.h"
 
 using namespace talvex;
@@ -23,9 +24,9 @@ class DocumentTexts : public PrinterFixture {
         printer.CheckType = 1, printer.Quantity = 1, printer.Price = {12'345'000};
         printer.Tax1 = 1;
         printer.StringForPrinting = "Чай";
-        ASSERT_EQ(printer.FNOperation(), 0) << printer.ResultCodeDescription;
+        ASSERT_EQ(sales::FNOperation(printer), 0) << printer.ResultCodeDescription;
         printer.Summ1 = {12'345'000};
-        ASSERT_EQ(printer.FNCloseCheckEx(), 0) << printer.ResultCodeDescription;
+        ASSERT_EQ(sales::FNCloseCheckEx(printer), 0) << printer.ResultCodeDescription;
     }
 
     emulator::Till till{device};

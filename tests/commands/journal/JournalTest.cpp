@@ -1,6 +1,7 @@
 #include "commands/PrinterFixture.h"
 #include "commands/journal/Journal.h"
 #include "commands/memory/FiscalMemory.h"
+#include "commands/sales/Sales.h"
 #include "commands/shifts/Shifts.h"
 #include "emulator/till/Till.h"
 #include "foundation/CodePage.h"
@@ -110,8 +111,8 @@ TEST_F(Journal, ReportIsReadToItsEnd) {
     for (const int sum : {1, 2}) {
         ASSERT_EQ(shifts::OpenSession(printer), 0) << printer.ResultCodeDescription;
         printer.Quantity = 1, printer.Price = printer.Summ1 = {sum * 1'000'000};
-        ASSERT_EQ(printer.Sale(), 0) << printer.ResultCodeDescription;
-        ASSERT_EQ(printer.CloseCheck(), 0) << printer.ResultCodeDescription;
+        ASSERT_EQ(sales::Sale(printer), 0) << printer.ResultCodeDescription;
+        ASSERT_EQ(sales::CloseCheck(printer), 0) << printer.ResultCodeDescription;
         ASSERT_EQ(shifts::PrintReportWithCleaning(printer), 0) << printer.ResultCodeDescription;
     }
     printer.FirstSessionNumber = 1, printer.LastSessionNumber = 2;

@@ -1,6 +1,7 @@
 #include "commands/PrinterFixture.h"
 #include "commands/marking/Marking.h"
 #include "commands/marking/MarkingState.h"
+#include "commands/sales/Sales.h"
 #include "commands/service/Service.h"
 #include "commands/shifts/Shifts.h"
 #include "emulator/Protocols.h"
@@ -236,13 +237,13 @@ class MarkedSale : public MarkingFixture {
         printer.CheckType = 1, printer.Quantity = 1, printer.Price = Currency{100'000};
         printer.PaymentTypeSign = 4, printer.PaymentItemSign = 33;
         printer.StringForPrinting = "Сыр";
-        EXPECT_EQ(printer.FNOperation(), 0) << printer.ResultCodeDescription;
+        EXPECT_EQ(sales::FNOperation(printer), 0) << printer.ResultCodeDescription;
         EXPECT_EQ(bind(printer), 0) << printer.ResultCodeDescription;
     }
 
     void pay() {
         printer.Summ1 = Currency{1'000'000};
-        EXPECT_EQ(printer.FNCloseCheckEx(), 0) << printer.ResultCodeDescription;
+        EXPECT_EQ(sales::FNCloseCheckEx(printer), 0) << printer.ResultCodeDescription;
     }
 };
 
@@ -313,7 +314,7 @@ TEST_F(MarkedSale, UncheckedCodeNeverCountsAsChecked) {
     const TimcDataOnline& unchecked = watcher.sent.back();
     EXPECT_FALSE(unchecked.offlineValidation.fmCheckResult);
     EXPECT_FALSE(unchecked.onlineValidation.itemInfoCheckResult.imcCheckFlag);
-    EXPECT_EQ(printer.CancelCheck(), 0);
+    EXPECT_EQ(sales::CancelCheck(printer), 0);
     sell("0104601234567890215DEF");
     pay();
     ASSERT_EQ(watcher.receipts.size(), 1u);
@@ -330,11 +331,11 @@ TEST_F(MarkedSale, MedicineIsSoldWithAllItsTags) {
     EXPECT_EQ(marking::SellMedicine(printer), 0) << printer.ResultCodeDescription;
     printer.Summ1 = Currency{-10'000};
     sent();
-    EXPECT_EQ(printer.FNCloseCheckMdlp(), -9);
+    EXPECT_EQ(sales::FNCloseCheckMdlp(printer), -9);
     EXPECT_THAT(sent(), IsEmpty());
     printer.UserAttributeName = "mdlp";
     printer.Summ1 = Currency{100'000};
-    EXPECT_EQ(printer.FNCloseCheckMdlp(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(sales::FNCloseCheckMdlp(printer), 0) << printer.ResultCodeDescription;
     const emulator::Tag receipt = till.documents().back().content;
     EXPECT_EQ(receipt.part(1059).part(1191).text(), "mdlp7/");
     EXPECT_EQ(receipt.part(1084).part(1086).text(), "mdlp7/");

@@ -1,6 +1,7 @@
 #include "commands/PrinterFixture.h"
 #include "commands/memory/FiscalMemory.h"
 #include "commands/paper/Paper.h"
+#include "commands/sales/Sales.h"
 #include "commands/service/Service.h"
 #include "commands/shifts/Shifts.h"
 #include "emulator/till/Till.h"
@@ -49,12 +50,12 @@ TEST_F(FiscalMemory, InspectorsPasswordIsShownButNotUsed) {
 TEST_F(FiscalMemory, ResetRegisterIsAskedHowItCountsMoney) {
     ASSERT_EQ(shifts::OpenSession(printer), 0) << printer.ResultCodeDescription;
     printer.Summ1 = {100'000};
-    ASSERT_EQ(printer.CashIncome(), 0) << printer.ResultCodeDescription;
+    ASSERT_EQ(sales::CashIncome(printer), 0) << printer.ResultCodeDescription;
     ASSERT_EQ(shifts::PrintReportWithCleaning(printer), 0) << printer.ResultCodeDescription;
     device.misbehave("16", emulator::Fault::Cut);
     EXPECT_LT(service::ResetSettings(printer), 0) << "but the register has done it";
     ASSERT_EQ(shifts::OpenSession(printer), 0) << printer.ResultCodeDescription;
-    ASSERT_EQ(printer.CashIncome(), 0) << printer.ResultCodeDescription;
+    ASSERT_EQ(sales::CashIncome(printer), 0) << printer.ResultCodeDescription;
     EXPECT_EQ(sent().back(), "50 1E 00 00 00 0A 00 00 00 00");
     EXPECT_EQ(till.money(241), 2000);
 }
@@ -65,28 +66,28 @@ TEST_F(Wares, ReachTheSameMoney) {
     emulator::Till till(device, emulator::Model::Varnok);
     printer.StringForPrinting = "Чай", printer.Department = 1, printer.Tax1 = 1;
     printer.WareCode = 7, printer.Price = {105'000};
-    ASSERT_EQ(printer.UpdateWare(), 0) << printer.ResultCodeDescription;
+    ASSERT_EQ(sales::UpdateWare(printer), 0) << printer.ResultCodeDescription;
     EXPECT_EQ(sent().back(), "4A 1E 00 00 00 07 00 1A 04 00 00 00 01 01 00 00 00 D7 E0 E9");
     printer.StringForPrinting.clear(), printer.Price = {}, printer.Department = 0;
-    ASSERT_EQ(printer.ReadWare(), 0) << printer.ResultCodeDescription;
+    ASSERT_EQ(sales::ReadWare(printer), 0) << printer.ResultCodeDescription;
     EXPECT_EQ(printer.StringForPrinting, "Чай");
     EXPECT_EQ(printer.Price, Currency{105'000});
     EXPECT_EQ(printer.Department, 1);
 
     ASSERT_EQ(shifts::OpenSession(printer), 0) << printer.ResultCodeDescription;
     printer.UseWareCode = true, printer.Quantity = 2;
-    ASSERT_EQ(printer.Sale(), 0) << printer.ResultCodeDescription;
+    ASSERT_EQ(sales::Sale(printer), 0) << printer.ResultCodeDescription;
     printer.WareCode = 8;
-    EXPECT_EQ(printer.Sale(), 0xD3);
+    EXPECT_EQ(sales::Sale(printer), 0xD3);
     sent();
     printer.WareCode = 65'543;  // 7 in its low 16 bits
-    EXPECT_EQ(printer.Sale(), -9);
+    EXPECT_EQ(sales::Sale(printer), -9);
     EXPECT_EQ(printer.ResultCodeDescription, "Неверное значение свойства WareCode.");
-    EXPECT_EQ(printer.ReadWare(), -9);
+    EXPECT_EQ(sales::ReadWare(printer), -9);
     EXPECT_EQ(printer.ResultCodeDescription, "Неверное значение свойства WareCode.");
     EXPECT_TRUE(sent().empty());
     printer.Summ1 = {210'000};
-    ASSERT_EQ(printer.CloseCheck(), 0) << printer.ResultCodeDescription;
+    ASSERT_EQ(sales::CloseCheck(printer), 0) << printer.ResultCodeDescription;
     EXPECT_EQ(till.money(241), 2100);
 }
 

@@ -1,6 +1,7 @@
 // Documents come out of the storage whole or not at all.
 
 #include "commands/PrinterFixture.h"
+#include "commands/sales/Sales.h"
 #include "commands/service/Service.h"
 #include "commands/storage/DocumentReader.h"
 #include "emulator/till/Till.h"
@@ -20,9 +21,9 @@ class Documents : public PrinterFixture {
         printer.AutoOpenSession = true;
         printer.CheckType = 1, printer.Quantity = 1, printer.Price = {10'000};
         printer.StringForPrinting = std::string(128, 'a');
-        for (int i = 0; i < 12; ++i) printer.FNOperation();
+        for (int i = 0; i < 12; ++i) sales::FNOperation(printer);
         printer.Summ1 = {120'000};
-        EXPECT_EQ(printer.FNCloseCheckEx(), 0) << printer.ResultCodeDescription;
+        EXPECT_EQ(sales::FNCloseCheckEx(printer), 0) << printer.ResultCodeDescription;
         printer.DocumentNumber = static_cast<std::int32_t>(till.documents().back().number);
     }
 
@@ -60,10 +61,10 @@ TEST_F(Documents, HaveNoHoleWhereABlockWasLost) {
 
 TEST_F(Documents, ThatNobodyReadsToTheEndAreReadAway) {
     ASSERT_EQ(printer.Send(request()), 0);
-    EXPECT_EQ(printer.OpenDrawer(), 0x73);
+    EXPECT_EQ(sales::OpenDrawer(printer), 0x73);
     device.misbehave("FF 3B", Fault::Cut, 0, 3);
     EXPECT_EQ(printer.ResetECR(), 0) << printer.ResultCodeDescription;
-    EXPECT_EQ(printer.OpenDrawer(), 0);
+    EXPECT_EQ(sales::OpenDrawer(printer), 0);
 }
 
 }  // namespace

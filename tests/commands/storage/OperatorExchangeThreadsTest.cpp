@@ -3,6 +3,7 @@
 #include <thread>
 
 #include "commands/PrinterFixture.h"
+#include "commands/sales/Sales.h"
 #include "commands/service/Service.h"
 #include "commands/shifts/Shifts.h"
 #include "commands/storage/OperatorExchange.h"
@@ -37,9 +38,9 @@ class OperatorExchangeThreads : public PrinterFixture {
             const std::lock_guard guard(printer.CallLock());
             printer.CheckType = 1, printer.Quantity = 1, printer.Price = {10'000};
             printer.StringForPrinting = "Чай";
-            ASSERT_EQ(printer.FNOperation(), 0) << printer.ResultCodeDescription;
+            ASSERT_EQ(sales::FNOperation(printer), 0) << printer.ResultCodeDescription;
             printer.Summ1 = {10'000};
-            ASSERT_EQ(printer.FNCloseCheckEx(), 0) << printer.ResultCodeDescription;
+            ASSERT_EQ(sales::FNCloseCheckEx(printer), 0) << printer.ResultCodeDescription;
         }
     }
 

@@ -2,6 +2,7 @@
 
 #include <list>
 
+#include "commands/sales/Sales.h"
 #include "commands/service/Service.h"
 #include "commands/shifts/Shifts.h"
 #include "emulator/HttpsServer.h"
@@ -56,11 +57,11 @@ class AutomaticUpdateThreads : public UpdateFixture {
     void sellItem() {
         printer.Price = {10'000};
         printer.Quantity = 1;
-        call([&] { return printer.Sale(); });
+        call([&] { return sales::Sale(printer); });
     }
     void closeReceipt() {
         printer.Summ1 = {1'000'000};
-        call([&] { return printer.CloseCheck(); });
+        call([&] { return sales::CloseCheck(printer); });
     }
     // And whether an update has begun then.
     bool closeShift() {
@@ -114,7 +115,7 @@ TEST_F(AutomaticUpdateThreads, CriticalOneWaitsForTheReceipt) {
 TEST_F(AutomaticUpdateThreads, CriticalOneWaitsForADocumentOfSeveralCalls) {
     begin();
     openShift();
-    call([&] { return printer.FNBeginCorrectionReceipt(); });
+    call([&] { return sales::FNBeginCorrectionReceipt(printer); });
     offer(true);
     awaitOffer();
     call([&] { return service::Beep(printer); });

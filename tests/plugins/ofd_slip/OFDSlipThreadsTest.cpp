@@ -2,6 +2,7 @@
 
 #include "commands/PrinterFixture.h"
 #include "commands/paper/Paper.h"
+#include "commands/sales/Sales.h"
 #include "commands/shifts/Shifts.h"
 #include "emulator/DataOperator.h"
 #include "emulator/till/Till.h"
@@ -40,12 +41,12 @@ class OFDSlipThreads : public PrinterFixture {
     void start() { printer.Plugins().Add(std::make_unique<TOFDYaSlipPlugin>(printer)); }
     int sell() {
         printer.StringForPrinting = "Чай";
-        return printer.Sale();
+        return sales::Sale(printer);
     }
     int close() {
         printer.StringForPrinting.clear();
         printer.Summ1 = {2'000'000};
-        return printer.CloseCheck();
+        return sales::CloseCheck(printer);
     }
     void sellWhole() {
         ASSERT_EQ(sell(), 0);
@@ -110,7 +111,7 @@ TEST_F(OFDSlipThreads, AreNeverThoseOfAnotherDocument) {
     print("первый");
     sell();
     print("отменен");
-    printer.CancelCheck();
+    sales::CancelCheck(printer);
     sell();
     device.misbehave("85", Fault::Cut, 2);
     EXPECT_LT(close(), 0);
@@ -122,7 +123,7 @@ TEST_F(OFDSlipThreads, AreNeverThoseOfAnotherDocument) {
     sell();
     print("отменен без ответа");
     device.misbehave("88", Fault::Cut, 2);
-    EXPECT_LT(printer.CancelCheck(), 0);
+    EXPECT_LT(sales::CancelCheck(printer), 0);
     sellWhole();
     {
         TFiscalPrinter another;
@@ -130,8 +131,8 @@ TEST_F(OFDSlipThreads, AreNeverThoseOfAnotherDocument) {
         another.ConnectionParams() = printer.ConnectionParams();
         another.Set_Password(30);
         another.Price = {10'000}, another.Quantity = 1, another.Summ1 = {10'000};
-        EXPECT_EQ(another.Sale(), 0) << another.ResultCodeDescription;
-        EXPECT_EQ(another.CloseCheck(), 0);
+        EXPECT_EQ(sales::Sale(another), 0) << another.ResultCodeDescription;
+        EXPECT_EQ(sales::CloseCheck(another), 0);
     }
     print("после чека другой программы");
     sellWhole();

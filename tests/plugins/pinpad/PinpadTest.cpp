@@ -4,6 +4,7 @@
 #include <fstream>
 
 #include "commands/PrinterFixture.h"
+#include "commands/sales/Sales.h"
 #include "commands/shifts/Shifts.h"
 #include "emulator/till/Till.h"
 #include "foundation/CodePage.h"
@@ -37,7 +38,7 @@ class Pinpad : public PrinterFixture {
         printer.Price = {12'345'600};
         printer.Department = 1;
         printer.Summ1 = {};
-        ASSERT_EQ(printer.Sale(), 0) << printer.ResultCodeDescription;
+        ASSERT_EQ(sales::Sale(printer), 0) << printer.ResultCodeDescription;
         printer.Summ2 = {12'345'600};
     }
     int closed() { return device.executed("85"); }
@@ -45,7 +46,7 @@ class Pinpad : public PrinterFixture {
     std::string logOfCancelling() {
         Logger().SetFileName(folder.path() / "log");
         Logger().SetEnabled(true);
-        EXPECT_EQ(printer.CancelCheck(), 0) << printer.ResultCodeDescription;
+        EXPECT_EQ(sales::CancelCheck(printer), 0) << printer.ResultCodeDescription;
         Logger().SetEnabled(false);
         return decode(readFile(folder.path() / "log"), CodePage::Windows1251);
     }
@@ -59,7 +60,7 @@ constexpr auto charged = "01: 00 00 00 12 34 56";
 
 TEST_F(Pinpad, ChargesBeforeTheReceiptClosesAndPrintsTheSlipAfter) {
     till.clearTape();
-    ASSERT_EQ(printer.CloseCheck(), 0) << printer.ResultCodeDescription;
+    ASSERT_EQ(sales::CloseCheck(printer), 0) << printer.ResultCodeDescription;
     EXPECT_THAT(
         terminal.takeRequests(),
         ElementsAre("03 00 F0 07 00", "03 00 F0 09 00", "05 00 F1 05 00 06 43",
@@ -70,7 +71,7 @@ TEST_F(Pinpad, ChargesBeforeTheReceiptClosesAndPrintsTheSlipAfter) {
 
     sell();
     printer.Summ1 = std::exchange(printer.Summ2, {});
-    ASSERT_EQ(printer.CloseCheck(), 0) << printer.ResultCodeDescription;
+    ASSERT_EQ(sales::CloseCheck(printer), 0) << printer.ResultCodeDescription;
     EXPECT_THAT(terminal.takeRequests(), IsEmpty());
 }
 
@@ -78,27 +79,27 @@ TEST_F(Pinpad, ChargesBeforeTheReceiptClosesAndPrintsTheSlipAfter) {
 TEST_F(Pinpad, ChargesTheSurchargeOfTheReceipt) {
     printer.DiscountOnCheck = -5;
     printer.Summ2 = {12'962'900};
-    EXPECT_EQ(printer.CloseCheck(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(sales::CloseCheck(printer), 0) << printer.ResultCodeDescription;
     EXPECT_THAT(terminal.ledger(), ElementsAre("01: 00 00 00 12 96 29"));
 }
 
 TEST_F(Pinpad, PrintsTheSlipWithItsEmptyLines) {
     terminal.refuse("03 00 F0 0A 00", "0A 00 00 00 41 0A 0A 42 0D 0A 0D 43");
     till.clearTape();
-    ASSERT_EQ(printer.CloseCheck(), 0) << printer.ResultCodeDescription;
+    ASSERT_EQ(sales::CloseCheck(printer), 0) << printer.ResultCodeDescription;
     EXPECT_THAT(till.tape(), HasSubstr("A\n\nB\n\nC\n"));
 }
 
 TEST_F(Pinpad, RefusalLeavesTheReceiptOpen) {
     terminal.refuse("04 00 F1 03 00 01", "02 00 00 10");
-    EXPECT_EQ(printer.CloseCheck(), -8);
+    EXPECT_EQ(sales::CloseCheck(printer), -8);
     EXPECT_EQ(printer.ResultCodeDescription,
               "Pinpad error: 4096, Ошибка пинпада - отмена пользователем");
     EXPECT_EQ(closed(), 0);
     EXPECT_TRUE(isOpen());
     terminal.refuse("04 00 F1 03 00 01", "02 00 00 00");
     terminal.refuse("03 00 F0 08 00", "04 00 00 00 10 00");
-    EXPECT_EQ(printer.CloseCheck(), -8);
+    EXPECT_EQ(sales::CloseCheck(printer), -8);
     EXPECT_EQ(printer.ResultCodeDescription,
               "Pinpad error: 1000, Ошибка пинпада - Неизвестная ошибка, 03E8");
     EXPECT_EQ(closed(), 0);
@@ -106,34 +107,34 @@ TEST_F(Pinpad, RefusalLeavesTheReceiptOpen) {
 
 TEST_F(Pinpad, ARepeatedCloseUsesThePayment) {
     device.answer("85", "85 4A", 1);
-    EXPECT_GT(printer.CloseCheck(), 0);
+    EXPECT_GT(sales::CloseCheck(printer), 0);
     EXPECT_THAT(terminal.ledger(), ElementsAre(charged));
 
     printer.Summ2 = {12'000'000};
-    EXPECT_EQ(printer.CloseCheck(), -8);
+    EXPECT_EQ(sales::CloseCheck(printer), -8);
     EXPECT_EQ(printer.ResultCodeDescription, "Pinpad: По этому чеку картой уже оплачено 1234.56");
     printer.Summ2 = {};
     printer.Summ1 = {12'345'600};
-    EXPECT_EQ(printer.CloseCheck(), -8);
+    EXPECT_EQ(sales::CloseCheck(printer), -8);
 
     printer.Summ1 = {};
     printer.Summ2 = {12'345'600};
-    EXPECT_EQ(printer.CloseCheck(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(sales::CloseCheck(printer), 0) << printer.ResultCodeDescription;
     EXPECT_THAT(terminal.ledger(), ElementsAre(charged));
 
     sell();
-    EXPECT_EQ(printer.CloseCheck(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(sales::CloseCheck(printer), 0) << printer.ResultCodeDescription;
     EXPECT_THAT(terminal.ledger(), ElementsAre(charged, charged));
 }
 
 TEST_F(Pinpad, ALostAnswerChargesNobodyTwice) {
     device.misbehave("85", Fault::Cut);
-    EXPECT_NE(printer.CloseCheck(), 0);
-    printer.CloseCheck();
+    EXPECT_NE(sales::CloseCheck(printer), 0);
+    sales::CloseCheck(printer);
     EXPECT_FALSE(isOpen());
     EXPECT_THAT(terminal.ledger(), ElementsAre(charged));
     sell();
-    EXPECT_EQ(printer.CloseCheck(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(sales::CloseCheck(printer), 0) << printer.ResultCodeDescription;
     EXPECT_THAT(terminal.ledger(), ElementsAre(charged, charged));
 }
 
@@ -147,9 +148,9 @@ TEST_P(PinpadCut, AnywhereMakesOneChargeAndOneReceipt) {
     for (int bytes = GetParam();; bytes += 4) {
         SCOPED_TRACE(bytes);
         terminal.cutAfter(bytes);
-        if (printer.CloseCheck() != 0) {
+        if (sales::CloseCheck(printer) != 0) {
             ASSERT_TRUE(isOpen());
-            ASSERT_EQ(printer.CloseCheck(), 0) << printer.ResultCodeDescription;
+            ASSERT_EQ(sales::CloseCheck(printer), 0) << printer.ResultCodeDescription;
         }
         ++receipts;
         ASSERT_EQ(terminal.ledger().size(), receipts);
@@ -162,12 +163,12 @@ TEST_P(PinpadCut, AnywhereMakesOneChargeAndOneReceipt) {
 
 TEST_F(Pinpad, ACancelledPaymentIsNotTheNextCustomers) {
     device.answer("85", "85 4A", 1);
-    EXPECT_GT(printer.CloseCheck(), 0);
+    EXPECT_GT(sales::CloseCheck(printer), 0);
     EXPECT_THAT(logOfCancelling(), HasSubstr("нужен возврат на терминале: картой оплачено 1234.56, "
                                              "RRN 000000120001"));
 
     sell();
-    EXPECT_EQ(printer.CloseCheck(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(sales::CloseCheck(printer), 0) << printer.ResultCodeDescription;
     EXPECT_THAT(terminal.ledger(), ElementsAre(charged, charged));
 }
 
@@ -178,7 +179,7 @@ TEST_F(Pinpad, ACancelledReceiptInCashIsNotTheOnePaidByCard) {
         printer.Summ2 = {12'000'000};
         printer.Summ3 = {300'000};
         printer.Summ4 = {45'600};
-        EXPECT_EQ(printer.CloseCheck() != 0, answerIsLost) << printer.ResultCodeDescription;
+        EXPECT_EQ(sales::CloseCheck(printer) != 0, answerIsLost) << printer.ResultCodeDescription;
         EXPECT_FALSE(isOpen());
         EXPECT_EQ(exists(note), answerIsLost);
         printer.Summ3 = printer.Summ4 = {};
@@ -199,27 +200,27 @@ TEST_F(Pinpad, TakesNoPaymentOfASpareTerminalForItsOwn) {
     text.replace(text.find("DOC"), 3, std::to_string(printer.DocumentNumber));
     createFolder(note.parent_path(), Access::OwnerOnly);
     replaceFile(note, bytesOf(text), Access::OwnerOnly);
-    EXPECT_EQ(printer.CloseCheck(), -8);
+    EXPECT_EQ(sales::CloseCheck(printer), -8);
     EXPECT_THAT(printer.ResultCodeDescription, HasSubstr("на терминале 10.0.0.9 не завершена"));
     EXPECT_THAT(terminal.ledger(), IsEmpty());
-    EXPECT_EQ(printer.CloseCheck(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(sales::CloseCheck(printer), 0) << printer.ResultCodeDescription;
     EXPECT_THAT(terminal.ledger(), ElementsAre(charged));
 
     replaceFile(note, bytesOf("{"), Access::OwnerOnly);
     sell();
     printer.Summ1 = std::exchange(printer.Summ2, {});
-    EXPECT_EQ(printer.CloseCheck(), 0) << "cash: " << printer.ResultCodeDescription;
+    EXPECT_EQ(sales::CloseCheck(printer), 0) << "cash: " << printer.ResultCodeDescription;
     sell();
-    EXPECT_EQ(printer.CloseCheck(), -8);
+    EXPECT_EQ(sales::CloseCheck(printer), -8);
     EXPECT_THAT(printer.ResultCodeDescription, HasSubstr("не читается"));
-    EXPECT_EQ(printer.CloseCheck(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(sales::CloseCheck(printer), 0) << printer.ResultCodeDescription;
     EXPECT_THAT(terminal.ledger(), ElementsAre(charged, charged));
     EXPECT_TRUE(exists(Path(note.string() + ".damaged")));
 }
 
 TEST_F(Pinpad, ChargesNothingThatCannotBeNoted) {
     std::ofstream(folder.path() / "user" / "Pinpad") << "no folder";
-    EXPECT_EQ(printer.CloseCheck(), -8);
+    EXPECT_EQ(sales::CloseCheck(printer), -8);
     EXPECT_THAT(terminal.ledger(), IsEmpty());
     EXPECT_TRUE(isOpen());
 }

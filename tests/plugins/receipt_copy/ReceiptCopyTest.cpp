@@ -4,6 +4,7 @@
 
 #include "commands/PrinterFixture.h"
 #include "commands/paper/Paper.h"
+#include "commands/sales/Sales.h"
 #include "commands/service/Service.h"
 #include "commands/shifts/Shifts.h"
 #include "emulator/till/Till.h"
@@ -57,12 +58,12 @@ class ReceiptCopy : public PrinterFixture {
 
     void sell(const std::string& name = "Чай") {
         printer.StringForPrinting = name;
-        ASSERT_EQ(printer.Sale(), 0) << printer.ResultCodeDescription;
+        ASSERT_EQ(sales::Sale(printer), 0) << printer.ResultCodeDescription;
     }
     int close(std::int64_t roubles = 200) {
         printer.StringForPrinting.clear();
         printer.Summ1 = {roubles * 10'000};
-        return printer.CloseCheck();
+        return sales::CloseCheck(printer);
     }
     void print(const std::string& text) {
         printer.StringForPrinting = text;
@@ -179,9 +180,8 @@ TEST_F(ReceiptCopy, OfEveryClosing) {
         CommandCall close;
     };
     for (const auto& [name, close] :
-         {Case{"8E", &TFiscalPrinter::CloseCheckEx}, Case{"FF45", &TFiscalPrinter::FNCloseCheckEx},
-          Case{"FF76", &TFiscalPrinter::FNCloseCheckEx3},
-          Case{"FF78", &TFiscalPrinter::FNCloseCheckEx4}}) {
+         {Case{"8E", &sales::CloseCheckEx}, Case{"FF45", &sales::FNCloseCheckEx},
+          Case{"FF76", &sales::FNCloseCheckEx3}, Case{"FF78", &sales::FNCloseCheckEx4}}) {
         printer.RoundingSumm = name[0] == 'F' ? 50 : 0;
         printer.TaxType = 1;
         sell(name);
@@ -206,10 +206,10 @@ TEST_F(ReceiptCopy, ShowsWhatChangesTheSum) {
     sell();
     sell("Кофе");
     printer.StringForPrinting = "Кофе";
-    printer.Storno();
+    sales::Storno(printer);
     printer.StringForPrinting = "";
     printer.Summ1 = {5'000};
-    printer.Discount();
+    sales::Discount(printer);
     printer.DiscountOnCheck = -5;
     ASSERT_EQ(close(), 0) << printer.ResultCodeDescription;
     EXPECT_THAT(lastText(), HasSubstr("Кофе\n"
@@ -230,10 +230,10 @@ TEST_F(ReceiptCopy, ShowsPartsOfPieces) {
     printer.Numerator = "1", printer.Denominator = "3";
     printer.Quantity = 1;
     printer.StringForPrinting = "Таблетки";
-    ASSERT_EQ(printer.FNOperation(), 0) << printer.ResultCodeDescription;
+    ASSERT_EQ(sales::FNOperation(printer), 0) << printer.ResultCodeDescription;
     printer.StringForPrinting = "//Не для копии";
     printer.DivisionalQuantity = false;
-    ASSERT_EQ(printer.FNOperation(), 0);
+    ASSERT_EQ(sales::FNOperation(printer), 0);
     ASSERT_EQ(close(), 0);
     EXPECT_THAT(lastText(), AllOf(HasSubstr("Таблетки, шт. (ДРОБЬ 1/3)\n"
                                             "                       1.000 X 50.25\n"
@@ -243,7 +243,7 @@ TEST_F(ReceiptCopy, ShowsPartsOfPieces) {
 
 TEST_F(ReceiptCopy, HoldsNothingOfOtherDocuments) {
     sell("Отменено");
-    printer.CancelCheck();
+    sales::CancelCheck(printer);
     sell("Потеряно");
     // The register closes the receipt, but nobody hears of it.
     device.misbehave("85", emulator::Fault::Cut, 2);
@@ -264,13 +264,13 @@ TEST_F(ReceiptCopy, HoldsNothingOfOtherDocuments) {
     device.behave();
     sell("Отменено");
     device.misbehave("88", emulator::Fault::Cut, 2);
-    EXPECT_LT(printer.CancelCheck(), 0);
+    EXPECT_LT(sales::CancelCheck(printer), 0);
     sell("Сыр");
     close();
     EXPECT_THAT(lastText(), AllOf(HasSubstr("ПРИХОД\nСыр\n"), Not(HasSubstr("НЕПОЛНАЯ"))));
     sell("Чай");
     device.misbehave("80", emulator::Fault::Cut, 2);
-    EXPECT_LT(printer.Sale(), 0);
+    EXPECT_LT(sales::Sale(printer), 0);
     ASSERT_EQ(close(300), 0);
     EXPECT_THAT(lastText(), HasSubstr("КОПИЯ НЕПОЛНАЯ")) << "it lacks what the customer has paid";
 }
@@ -280,7 +280,7 @@ TEST_F(ReceiptCopy, KeepsFreeTextWithItsMoment) {
     till.passTime(std::chrono::minutes(10));
     print("Всем!");
     printer.Summ1 = {1'000'000};
-    ASSERT_EQ(printer.CashIncome(), 0);
+    ASSERT_EQ(sales::CashIncome(printer), 0);
     EXPECT_EQ(query("select rectype,recdatetime,fdnumber,summ,rectext from receipts limit 1"),
               "14|1709644020|0|0|Скидки!\r\nВсем!\r\n\n");
     EXPECT_THAT(lastText(), HasSubstr("ВНЕСЕНИЕ\n                             =100.00\n"));
@@ -318,7 +318,7 @@ TEST_F(ReceiptCopy, GoesIntoADailyFile) {
     enable({{"EnabledTxt", 1}, {"FilePathTxt", texts.string()}, {"CustomPrintWidth", "wide"}});
     print("Привет");
     printer.Summ1 = {10'000};
-    ASSERT_EQ(printer.CashIncome(), 0);
+    ASSERT_EQ(sales::CashIncome(printer), 0);
     const DateTime today = localNow().time;
     const std::string name =
         fmt::format("FS{}_{:04}{:02}{:02}_0001.txt", storage, today.year, today.month, today.day);

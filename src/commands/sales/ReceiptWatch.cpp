@@ -1,7 +1,7 @@
-#include "commands/receipts/ReceiptWatch.h"
+#include "commands/sales/ReceiptWatch.h"
 
 #include "commands/FiscalPrinter.h"
-#include "commands/receipts/Acts.h"
+#include "commands/sales/Acts.h"
 #include "foundation/DeviceValues.h"
 
 namespace talvex {

@@ -1,6 +1,7 @@
 #include <cmath>
 
 #include "commands/PrinterFixture.h"
+#include "commands/sales/Sales.h"
 #include "emulator/till/Till.h"
 
 using namespace talvex;
@@ -49,15 +50,15 @@ TEST_F(Receipts, WaresAreKnownByTheirCode) {
     device.answer("4B", "4B 00 1E E8 03 00 00 00 02 01 00 00 00 " + bread + zeros(50));
     printer.WareCode = 7;
     printer.StringForPrinting.clear();
-    EXPECT_EQ(printer.UpdateWare(), 0);
-    EXPECT_EQ(printer.ReadWare(), 0);
+    EXPECT_EQ(sales::UpdateWare(printer), 0);
+    EXPECT_EQ(sales::ReadWare(printer), 0);
     EXPECT_EQ(printer.StringForPrinting, "Хлеб");
     printer.UseWareCode = true;
     printer.KnownModel().SetCapVarnok(true);
-    EXPECT_EQ(printer.Sale2(), 0);
+    EXPECT_EQ(sales::Sale2(printer), 0);
     printer.WareCode = 10'000;
-    EXPECT_EQ(printer.Sale2(), -9);
-    EXPECT_EQ(printer.ReadWare(), -9);
+    EXPECT_EQ(sales::Sale2(printer), -9);
+    EXPECT_EQ(sales::ReadWare(printer), -9);
     EXPECT_THAT(sent(),
                 ElementsAre("4A" + P + " 07 00 E8 03 00 00 00 01 00 00 00 00", "4B" + P + " 07 00",
                             "80" + P +
@@ -80,27 +81,26 @@ TEST_F(Receipts, OperationsAsBytes) {
     const std::string fourSums = hundred + " 02 00 00 00 00" + zeros(10);
     const std::string closing = " 06 FF" + taxesAndText;
     const std::pair<CommandCall, std::string> cases[] = {
-        {&TFiscalPrinter::OpenCheck, "8D" + P + " 02"},
-        {&TFiscalPrinter::Sale, "80" + P + item},
-        {&TFiscalPrinter::Buy, "81" + P + item},
-        {&TFiscalPrinter::ReturnSale, "82" + P + item},
-        {&TFiscalPrinter::ReturnBuy, "83" + P + item},
-        {&TFiscalPrinter::Storno, "84" + P + item},
-        {&TFiscalPrinter::Discount, "86" + P + hundred + taxesAndText},
-        {&TFiscalPrinter::Charge, "87" + P + hundred + taxesAndText},
-        {&TFiscalPrinter::StornoDiscount, "8A" + P + hundred + taxesAndText},
-        {&TFiscalPrinter::StornoCharge, "8B" + P + hundred + taxesAndText},
-        {&TFiscalPrinter::CloseCheck, "85" + P + fourSums + closing},
-        {&TFiscalPrinter::CloseCheckWithKPK, "CC" + P + fourSums + closing},
-        {&TFiscalPrinter::CloseCheckEx,
-         "8E" + P + fourSums + zeros(55) + " 03 00 00 00 00" + closing},
-        {&TFiscalPrinter::CashIncome, "50" + P + hundred},
-        {&TFiscalPrinter::CashOutcome, "51" + P + hundred},
-        {&TFiscalPrinter::OpenDrawer, "28" + P + " 01"},
-        {&TFiscalPrinter::CancelCheck, "88" + P},
+        {&sales::OpenCheck, "8D" + P + " 02"},
+        {&sales::Sale, "80" + P + item},
+        {&sales::Buy, "81" + P + item},
+        {&sales::ReturnSale, "82" + P + item},
+        {&sales::ReturnBuy, "83" + P + item},
+        {&sales::Storno, "84" + P + item},
+        {&sales::Discount, "86" + P + hundred + taxesAndText},
+        {&sales::Charge, "87" + P + hundred + taxesAndText},
+        {&sales::StornoDiscount, "8A" + P + hundred + taxesAndText},
+        {&sales::StornoCharge, "8B" + P + hundred + taxesAndText},
+        {&sales::CloseCheck, "85" + P + fourSums + closing},
+        {&sales::CloseCheckWithKPK, "CC" + P + fourSums + closing},
+        {&sales::CloseCheckEx, "8E" + P + fourSums + zeros(55) + " 03 00 00 00 00" + closing},
+        {&sales::CashIncome, "50" + P + hundred},
+        {&sales::CashOutcome, "51" + P + hundred},
+        {&sales::OpenDrawer, "28" + P + " 01"},
+        {&sales::CancelCheck, "88" + P},
         {&TFiscalPrinter::ContinuePrint, "B0" + P},
-        {&TFiscalPrinter::RepeatDocument, "8C" + P},
-        {&TFiscalPrinter::CheckSubTotal, "89" + P},
+        {&TFiscalPrinter::PrintWithPassword<0x8C>, "8C" + P},
+        {&sales::CheckSubTotal, "89" + P},
     };
     for (const auto& [method, bytes] : cases) {
         EXPECT_EQ(method(printer), 0) << bytes << ": " << printer.ResultCodeDescription;
@@ -120,24 +120,23 @@ TEST_F(Receipts, WhatFitsNoFieldIsNotSent) {
         std::function<void()> spoil;
         const char* name;
     } cases[] = {
-        {&TFiscalPrinter::Sale, [&] { printer.Quantity = -1, printer.Department = 300; },
-         "Quantity"},
-        {&TFiscalPrinter::Sale, [&] { printer.Quantity = std::nan(""); }, "Quantity"},
-        {&TFiscalPrinter::SaleEx, [&] { printer.Quantity = 200'000'000.0001; }, "Quantity"},
-        {&TFiscalPrinter::SaleEx,
+        {&sales::Sale, [&] { printer.Quantity = -1, printer.Department = 300; }, "Quantity"},
+        {&sales::Sale, [&] { printer.Quantity = std::nan(""); }, "Quantity"},
+        {&sales::SaleEx, [&] { printer.Quantity = 200'000'000.0001; }, "Quantity"},
+        {&sales::SaleEx,
          [&] {
              printer.Price = {900'000'000'000'000};
              printer.Quantity = 199'999'999;
          },
          "Price"},
-        {&TFiscalPrinter::Buy, [&] { printer.Department = 300; }, "Department"},
-        {&TFiscalPrinter::Storno,
-         [&] { printer.Price = {std::numeric_limits<std::int64_t>::max()}; }, "Price"},
-        {&TFiscalPrinter::Discount, [&] { printer.Tax4 = -1; }, "Tax4"},
-        {&TFiscalPrinter::CashIncome, [&] { printer.Summ1 = {-100}; }, "Summ1"},
-        {&TFiscalPrinter::CloseCheck, [&] { printer.DiscountOnCheck = 100.01; }, "DiscountOnCheck"},
-        {&TFiscalPrinter::CloseCheckEx, [&] { printer.Summ16 = {200'000'000'000'000}; }, "Summ16"},
-        {&TFiscalPrinter::ExcisableOperation, [&] { printer.OperationType = 4; }, "OperationType"},
+        {&sales::Buy, [&] { printer.Department = 300; }, "Department"},
+        {&sales::Storno, [&] { printer.Price = {std::numeric_limits<std::int64_t>::max()}; },
+         "Price"},
+        {&sales::Discount, [&] { printer.Tax4 = -1; }, "Tax4"},
+        {&sales::CashIncome, [&] { printer.Summ1 = {-100}; }, "Summ1"},
+        {&sales::CloseCheck, [&] { printer.DiscountOnCheck = 100.01; }, "DiscountOnCheck"},
+        {&sales::CloseCheckEx, [&] { printer.Summ16 = {200'000'000'000'000}; }, "Summ16"},
+        {&sales::ExcisableOperation, [&] { printer.OperationType = 4; }, "OperationType"},
     };
     TDriverState good;
     good.Assign(printer);
@@ -158,31 +157,31 @@ TEST_F(Receipts, LongTextGivesWay) {
         EXPECT_EQ(method(printer), 0) << printer.ResultCodeDescription;
         return (sent().back().size() + 1) / 3;
     };
-    EXPECT_EQ(sizeOf(&TFiscalPrinter::Sale), 253u);
-    EXPECT_EQ(sizeOf(&TFiscalPrinter::CloseCheckEx), 253u);
+    EXPECT_EQ(sizeOf(&sales::Sale), 253u);
+    EXPECT_EQ(sizeOf(&sales::CloseCheckEx), 253u);
     printer.BarCode = "";
-    EXPECT_EQ(sizeOf(&TFiscalPrinter::ExcisableOperation), 17u + 213);
+    EXPECT_EQ(sizeOf(&sales::ExcisableOperation), 17u + 213);
     printer.BarCode = std::string(80, '7');
-    EXPECT_EQ(sizeOf(&TFiscalPrinter::ExcisableOperation), 253u) << "the bar code is whole";
+    EXPECT_EQ(sizeOf(&sales::ExcisableOperation), 253u) << "the bar code is whole";
     printer.ItemNameLength = 4;
-    EXPECT_EQ(sizeOf(&TFiscalPrinter::Sale), 20u + 40);
+    EXPECT_EQ(sizeOf(&sales::Sale), 20u + 40);
     EXPECT_EQ(printer.StringForPrinting, "Хлеб") << "and stays cut";
     printer.ItemNameLength = 0;
     printer.FModel = 1;
     printer.StringForPrinting = std::string(50, 'a');
-    EXPECT_EQ(sizeOf(&TFiscalPrinter::Sale), 20u + 40);
+    EXPECT_EQ(sizeOf(&sales::Sale), 20u + 40);
 }
 
 TEST_F(Receipts, ExciseCarriesTheBarCodeBehindTheText) {
     printer.OperationType = 17, printer.ExciseCode = 5, printer.BarCode = "46Ж";
-    EXPECT_EQ(printer.ExcisableOperation(), 0);
+    EXPECT_EQ(sales::ExcisableOperation(printer), 0);
     EXPECT_THAT(sent(), ElementsAre("8F" + P + " 11 05 01 E8 03 00 00 00 00 00 00 00 " + bread +
                                     zeros(36) + " 34 36 C6"));
 }
 
 TEST_F(Receipts, ExactPriceSellsOnePieceAndShowsTheCalculation) {
     printer.Quantity = 2.5;
-    EXPECT_EQ(printer.SaleEx(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(sales::SaleEx(printer), 0) << printer.ResultCodeDescription;
     EXPECT_THAT(sent(),
                 ElementsAre("26" + P + " 01",
                             "80" + P + " E8 03 00 00 00 C4 09 00 00 00 01 00 00 00 00 " + bread +
@@ -196,7 +195,7 @@ TEST_F(Receipts, ExactPriceSellsOnePieceAndShowsTheCalculation) {
 
     printer.ItemNameLength = 2;
     device.answer("84", "84 45");
-    EXPECT_EQ(printer.StornoEx(), 0x45);
+    EXPECT_EQ(sales::StornoEx(printer), 0x45);
     EXPECT_THAT(sent().back(), AllOf(HasSubstr(" D5 EB 20 20"), HasSubstr(" 31 30 2E 30 30 00")))
         << "the length is that of the name alone";
     EXPECT_EQ(printer.ItemNameLength, 2);
@@ -206,32 +205,32 @@ TEST_F(Receipts, ExactPriceSellsOnePieceAndShowsTheCalculation) {
 
 TEST_F(Receipts, NarrowLineHasRoomForTheCalculationOnly) {
     device.answer("26", "26 00 78 00 0C 18 01");  // 10 characters
-    EXPECT_EQ(printer.BuyEx(), 0);
+    EXPECT_EQ(sales::BuyEx(printer), 0);
     EXPECT_THAT(sent().back(), HasSubstr(" 00 00 00 00 20 31 2E 30 30 30 30 30 30 20 58 20 31 30"));
     device.answer("26", "26 37");
     printer.Disconnect();
-    EXPECT_EQ(printer.ReturnSaleEx(), 0x37) << "whose width is unknown";
+    EXPECT_EQ(sales::ReturnSaleEx(printer), 0x37) << "whose width is unknown";
     EXPECT_EQ(device.executed("82"), 0);
 }
 
 TEST_F(Receipts, SalesThatNobodyCanMakeAreNotMadeInAnotherWay) {
     printer.MobilePayEnabled = true;
     printer.PayDepartment = 1;
-    EXPECT_EQ(printer.Sale(), -12);
+    EXPECT_EQ(sales::Sale(printer), -12);
     printer.Department = 2;
-    EXPECT_EQ(printer.Sale(), 0);
+    EXPECT_EQ(sales::Sale(printer), 0);
     printer.UseWareCode = true;
-    EXPECT_EQ(printer.Storno(), 0) << "this model has no wares";
+    EXPECT_EQ(sales::Storno(printer), 0) << "this model has no wares";
     EXPECT_EQ(device.executed("80"), 1);
     EXPECT_EQ(device.executed("84"), 1);
 }
 
 TEST_F(Receipts, RegisteredStaysRegisteredWhenTheServerCannotNoteIt) {
-    EXPECT_EQ(printer.Sale(), 0);
+    EXPECT_EQ(sales::Sale(printer), 0);
     printer.ServerDisconnect();
     printer.ConnectionType = 1;  // a server that cannot be reached
-    printer.DrvOpenCheck();
-    printer.DrvCloseCheck();
+    printer.beginReceipt(0);
+    printer.endReceipt(ReceiptEnd::Closed, 0);
     EXPECT_EQ(printer.ResultCode, 0);
     EXPECT_EQ(printer.ResultCodeDescription, "Ошибок нет");
 }
@@ -240,15 +239,15 @@ TEST_F(Receipts, TextBlocksForMessageCodes) {
     for (const char* code : {"D8", "D9"}) device.answer(code, std::string(code) + " 00 1E");
     device.answer("DA", "DA 00 1E 04 03 02 01");
     printer.TextBlockNumber = 7, printer.TextBlock = "аб";
-    EXPECT_EQ(printer.MasterPayClearBuffer(), 0);
-    EXPECT_EQ(printer.MasterPayAddTextBlock(), 0);
-    EXPECT_EQ(printer.MasterPayCreateMac(), 0);
+    EXPECT_EQ(printer.WithPassword<0xD8>(), 0);
+    EXPECT_EQ(sales::MasterPayAddTextBlock(printer), 0);
+    EXPECT_EQ(sales::MasterPayCreateMac(printer), 0);
     EXPECT_THAT(sent(), ElementsAre("D8" + P, "D9" + P + " 07 E0 E1", "DA" + P + " 07"));
     printer.TextBlock = std::string(256, 'a');
-    EXPECT_EQ(printer.MasterPayAddTextBlock(), -9);
+    EXPECT_EQ(sales::MasterPayAddTextBlock(printer), -9);
     EXPECT_EQ(printer.ResultCodeDescription, "Неверное значение свойства TextBlock.");
     printer.TextBlockNumber = 256;
-    EXPECT_EQ(printer.MasterPayAddTextBlock(), -9);
+    EXPECT_EQ(sales::MasterPayAddTextBlock(printer), -9);
     EXPECT_EQ(printer.ResultCodeDescription, "Неверное значение свойства TextBlockNumber (256).");
 }
 
@@ -265,18 +264,18 @@ class ReceiptsAtTheTill : public PrinterFixture {
 };
 
 TEST_F(ReceiptsAtTheTill, SellsWithDiscountAndChange) {
-    EXPECT_EQ(printer.Sale(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(sales::Sale(printer), 0) << printer.ResultCodeDescription;
     printer.Quantity = 0.333;
-    EXPECT_EQ(printer.SaleEx(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(sales::SaleEx(printer), 0) << printer.ResultCodeDescription;
     printer.Summ1 = {18'200};
-    EXPECT_EQ(printer.Discount(), 0) << printer.ResultCodeDescription;
-    EXPECT_EQ(printer.CheckSubTotal(), 0);
+    EXPECT_EQ(sales::Discount(printer), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(sales::CheckSubTotal(printer), 0);
     EXPECT_EQ(printer.Summ1, Currency{1'160'000});  // 101.00 + 16.82 - 1.82
     printer.Summ1 = {1'000'000};
-    EXPECT_EQ(printer.CloseCheck(), 0x45) << "too little paid";
+    EXPECT_EQ(sales::CloseCheck(printer), 0x45) << "too little paid";
     printer.Summ1 = {2'000'000};
     device.misbehave("85", emulator::Fault::Cut);
-    EXPECT_LT(printer.CloseCheck(), 0) << "nobody can know";
+    EXPECT_LT(sales::CloseCheck(printer), 0) << "nobody can know";
     EXPECT_EQ(printer.GetShortECRStatus(), 0);
     EXPECT_EQ(printer.FECRMode, 2) << "the receipt is closed";
     EXPECT_EQ(device.executed("85"), 2);
@@ -286,10 +285,10 @@ TEST_F(ReceiptsAtTheTill, SellsWithDiscountAndChange) {
 TEST_F(ReceiptsAtTheTill, AdministratorCancelsTheReceiptOfAnother) {
     till.set(2, 3, 1, "4711");
     printer.Set_Password(4711);
-    EXPECT_EQ(printer.Sale(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(sales::Sale(printer), 0) << printer.ResultCodeDescription;
     printer.Set_Password(30);
-    EXPECT_EQ(printer.CancelCheck(), 0x59);
-    EXPECT_EQ(printer.SysAdminCancelCheck(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(sales::CancelCheck(printer), 0x59);
+    EXPECT_EQ(sales::SysAdminCancelCheck(printer), 0) << printer.ResultCodeDescription;
     EXPECT_EQ(printer.FPassw, 30);
     EXPECT_EQ(printer.FPassword, 30);
     EXPECT_EQ(printer.RowNumber, 3);

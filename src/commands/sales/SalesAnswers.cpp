@@ -123,6 +123,6 @@ constexpr AnswerLayout layouts[] = {
 
 }  // namespace
 
-std::span<const AnswerLayout> receiptAnswers() { return layouts; }
+std::span<const AnswerLayout> salesAnswers() { return layouts; }
 
 }  // namespace talvex

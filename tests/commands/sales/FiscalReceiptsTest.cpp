@@ -3,6 +3,7 @@
 
 #include "commands/PrinterFixture.h"
 #include "commands/paper/Paper.h"
+#include "commands/sales/Sales.h"
 #include "commands/service/Service.h"
 #include "commands/shifts/Shifts.h"
 #include "emulator/till/Till.h"
@@ -39,20 +40,20 @@ TEST_F(FiscalReceipts, ItemsCarryTheirSums) {
         device.answer(std::string("FF ") + code, std::string("FF ") + code + " 00");
     const std::string begin = "FF 46" + password + " 01 60 E3 16 00 00 00 1A 04 00 00 00";
     const std::string none = " FF FF FF FF FF", end = " 01 01 04 01 D7 E0 E9";
-    EXPECT_EQ(printer.FNOperation(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(sales::FNOperation(printer), 0) << printer.ResultCodeDescription;
     EXPECT_THAT(sent(), ElementsAre(begin + none + none + end));
     printer.Summ1Enabled = printer.TaxValueEnabled = true;
     printer.Summ1 = {157'500}, printer.TaxValue = {26'300};
-    EXPECT_EQ(printer.FNOperation(), 0);
+    EXPECT_EQ(sales::FNOperation(printer), 0);
     EXPECT_THAT(sent(), ElementsAre(begin + " 27 06 00 00 00 07 01 00 00 00" + end));
 
     printer.DiscountValue = {10'000}, printer.ChargeValue = {20'000};
     printer.BarCode = "4607001234567", printer.DiscountName = "Скидка";
     const std::string discounted =
         " 01 DC 05 00 00 00 1A 04 00 00 00 64 00 00 00 00 C8 00 00 00 00";
-    EXPECT_EQ(printer.FNDiscountOperation(), 0);
-    EXPECT_EQ(printer.FNDiscountTaxOperation(), 0);
-    EXPECT_EQ(printer.FNDiscountChargeRN(), 0);
+    EXPECT_EQ(sales::FNDiscountOperation(printer), 0);
+    EXPECT_EQ(sales::FNDiscountTaxOperation(printer), 0);
+    EXPECT_EQ(sales::FNDiscountChargeRN(printer), 0);
     const std::string barCode = " 40 01 DE 43 6B";  // 460700123456
     EXPECT_THAT(sent(),
                 ElementsAre("FF 0D" + password + discounted + " 01 01" + barCode +
@@ -67,10 +68,10 @@ TEST_F(FiscalReceipts, TagsStandWhereTheRegisterLooksForThem) {
     device.answer("FF 4D", "FF 4D 00");
     printer.MeasureUnit = 10;
     const auto item = testing::StartsWith("FF 46"), tag = testing::StartsWith("FF 4D");
-    EXPECT_EQ(printer.FNOperation(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(sales::FNOperation(printer), 0) << printer.ResultCodeDescription;
     EXPECT_THAT(sent(), ElementsAre(item, tag));
     printer.KnownModel().SetCapVarnok(true);
-    EXPECT_EQ(printer.FNOperation(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(sales::FNOperation(printer), 0) << printer.ResultCodeDescription;
     EXPECT_THAT(sent(), ElementsAre(tag, item));
 }
 
@@ -86,10 +87,11 @@ TEST_F(FiscalReceipts, RegisterMayBeToldToCountWholeRoubles) {
 
     printer.AutoOpenSession = true;
     printer.Price = {3'000'000}, printer.Quantity = 1;
-    EXPECT_EQ(printer.FNOperation(), -8) << "its sums were counted before the shift was opened";
+    EXPECT_EQ(sales::FNOperation(printer), -8)
+        << "its sums were counted before the shift was opened";
     EXPECT_EQ(device.executed("FF 46"), 0);
     sent();
-    EXPECT_EQ(printer.FNOperation(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(sales::FNOperation(printer), 0) << printer.ResultCodeDescription;
     EXPECT_THAT(sent().back(),
                 testing::StartsWith("FF 46" + password + " 01 40 42 0F 00 00 00 2C 01 00 00 00"));
 }
@@ -101,7 +103,7 @@ TEST_F(FiscalReceipts, TaxGroupsAreBits) {
     printer.StringForPrinting.clear();
     for (const auto& [group, bits] : cases) {
         printer.Tax1 = group;
-        EXPECT_EQ(printer.FNDiscountChargeRN(), 0);
+        EXPECT_EQ(sales::FNDiscountChargeRN(printer), 0);
         EXPECT_THAT(sent(), ElementsAre("FF 4B" + password + times(10, " 00") + " " + bits));
     }
 }
@@ -111,15 +113,15 @@ TEST_F(FiscalReceipts, LongTextsGiveWay) {
         device.answer(std::string("FF ") + code, std::string("FF ") + code + " 00");
     for (int i = 0; i < 300; ++i) printer.StringForPrinting += "я";
     printer.DiscountName = "Скидка";
-    printer.FNOperation();
-    printer.FNDiscountOperation();
-    printer.FNCloseCheckEx();
+    sales::FNOperation(printer);
+    sales::FNDiscountOperation(printer);
+    sales::FNCloseCheckEx(printer);
     const auto commands = sent();
     EXPECT_EQ((commands[0].size() + 1) / 3, 32u + 128);
     EXPECT_EQ((commands[1].size() + 1) / 3, 253u) << "what the frame carries";
     EXPECT_EQ((commands[2].size() + 1) / 3, 118u + 64);
     printer.ItemNameLength = 10;
-    printer.FNOperation();
+    sales::FNOperation(printer);
     EXPECT_EQ((sent()[0].size() + 1) / 3, 32u + 10);
 }
 
@@ -129,22 +131,19 @@ TEST_F(FiscalReceipts, NothingIsSentWhenAValueDoesNotFit) {
         CommandCall member;
         std::string property;
     } cases[] = {
-        {[&] { printer.Quantity = -1; }, &TFiscalPrinter::FNOperation, "Quantity"},
-        {[&] { printer.Price = {-1'0000}; }, &TFiscalPrinter::FNOperation, "Price"},
-        {[&] { printer.Tax1 = 256; }, &TFiscalPrinter::FNOperation, "Tax1"},
-        {[&] { printer.MeasureUnit = 256; }, &TFiscalPrinter::FNOperation, "MeasureUnit"},
-        {[&] { printer.DivisionalQuantity = true, printer.Numerator = "1/2"; },
-         &TFiscalPrinter::FNOperation, "Numerator"},
-        {[&] { printer.DivisionalQuantity = true, printer.Numerator = "1"; },
-         &TFiscalPrinter::FNOperation, "Denominator"},
-        {[&] { printer.BarCode = "46070012345678"; }, &TFiscalPrinter::FNDiscountOperation,
-         "BarCode"},
-        {[&] { printer.Summ3 = {-1'0000}; }, &TFiscalPrinter::FNBuildCorrectionReceipt2, "Summ3"},
-        {[&] { printer.Summ16 = {110'000'000'000'0000}; }, &TFiscalPrinter::FNCloseCheckEx,
-         "Summ16"},
-        {[&] { printer.RoundingSumm = 256; }, &TFiscalPrinter::FNCloseCheckEx, "RoundingSumm"},
-        {[&] { printer.DiscountOnCheck = 100.01; }, &TFiscalPrinter::CloseCheckBel,
-         "DiscountOnCheck"},
+        {[&] { printer.Quantity = -1; }, &sales::FNOperation, "Quantity"},
+        {[&] { printer.Price = {-1'0000}; }, &sales::FNOperation, "Price"},
+        {[&] { printer.Tax1 = 256; }, &sales::FNOperation, "Tax1"},
+        {[&] { printer.MeasureUnit = 256; }, &sales::FNOperation, "MeasureUnit"},
+        {[&] { printer.DivisionalQuantity = true, printer.Numerator = "1/2"; }, &sales::FNOperation,
+         "Numerator"},
+        {[&] { printer.DivisionalQuantity = true, printer.Numerator = "1"; }, &sales::FNOperation,
+         "Denominator"},
+        {[&] { printer.BarCode = "46070012345678"; }, &sales::FNDiscountOperation, "BarCode"},
+        {[&] { printer.Summ3 = {-1'0000}; }, &sales::FNBuildCorrectionReceipt2, "Summ3"},
+        {[&] { printer.Summ16 = {110'000'000'000'0000}; }, &sales::FNCloseCheckEx, "Summ16"},
+        {[&] { printer.RoundingSumm = 256; }, &sales::FNCloseCheckEx, "RoundingSumm"},
+        {[&] { printer.DiscountOnCheck = 100.01; }, &sales::CloseCheckBel, "DiscountOnCheck"},
     };
     printer.AutoOpenSession = true;
     for (const auto& [spoil, member, property] : cases) {
@@ -156,7 +155,7 @@ TEST_F(FiscalReceipts, NothingIsSentWhenAValueDoesNotFit) {
         static_cast<TDriverState&>(printer) = good;
     }
     printer.BarCode = "milk";
-    EXPECT_EQ(printer.FNDiscountOperation(), -8);
+    EXPECT_EQ(sales::FNDiscountOperation(printer), -8);
     EXPECT_THAT(sent(), IsEmpty());
 }
 
@@ -166,7 +165,7 @@ TEST_F(FiscalReceipts, ClosingIsDoneWhateverThePrinterDoes) {
     printer.RequestErrorDescription = false;
     printer.StringForPrinting.clear();
     printer.Summ1 = {200'000}, printer.TaxType = 1;
-    EXPECT_EQ(printer.FNCloseCheckEx(), 0);
+    EXPECT_EQ(sales::FNCloseCheckEx(printer), 0);
     EXPECT_EQ(sent()[0], "FF 45" + password + " D0 07 00 00 00" + times(106, " 00") + " 01");
     EXPECT_EQ(printer.Change, Currency{50'000});
     EXPECT_EQ(printer.DocumentNumber, 12);
@@ -182,20 +181,19 @@ TEST_F(FiscalReceipts, CorrectionsAndAnnulments) {
         CommandCall member;
         std::string command;
     } cases[] = {
-        {&TFiscalPrinter::FNBeginCorrectionReceipt, "FF 35" + password},
-        {&TFiscalPrinter::FNBuildCorrectionReceipt, "FF 36" + password + " 64 00 00 00 00 01"},
-        {&TFiscalPrinter::FNBuildCorrectionReceipt2,
+        {&sales::FNBeginCorrectionReceipt, "FF 35" + password},
+        {&sales::FNBuildCorrectionReceipt, "FF 36" + password + " 64 00 00 00 00 01"},
+        {&sales::FNBuildCorrectionReceipt2,
          "FF 4A" + password + " 01 03 64 00 00 00 00" + times(55, " 00") + " 02"},
-        {&TFiscalPrinter::FNBuildCorrectionReceipt3,
+        {&sales::FNBuildCorrectionReceipt3,
          "FF 77" + password + " 01 03 64 00 00 00 00" + times(75, " 00") + " 02"},
-        {&TFiscalPrinter::FNBuildCorrectionReceipt4,
+        {&sales::FNBuildCorrectionReceipt4,
          "FF 79" + password + " 01 03 64 00 00 00 00" + times(85, " 00") + " 02"},
-        {&TFiscalPrinter::FNOpenCheckCorrection, "8D" + password + " 81"},
-        {&TFiscalPrinter::Annulment, "55" + password + " 05 00 00 00 64 00 00 00 00 00"},
-        {&TFiscalPrinter::AnnulmentRB,
+        {&sales::FNOpenCheckCorrection, "8D" + password + " 81"},
+        {&sales::Annulment, "55" + password + " 05 00 00 00 64 00 00 00 00 00"},
+        {&sales::AnnulmentRB,
          "56" + password + " 05 00 00 00 64 00 00 00 00 00" + times(18, " 00")},
-        {&TFiscalPrinter::CloseCheckBel,
-         "57" + password + " 64 00 00 00 00" + times(25, " 00") + " 0C FE"},
+        {&sales::CloseCheckBel, "57" + password + " 64 00 00 00 00" + times(25, " 00") + " 0C FE"},
     };
     printer.CorrectionType = 1, printer.CalculationSign = 3, printer.TaxType = 2;
     printer.Summ1 = {10'000}, printer.DiscountOnCheck = -5;
@@ -207,7 +205,7 @@ TEST_F(FiscalReceipts, CorrectionsAndAnnulments) {
         EXPECT_EQ(member(printer), 0) << printer.ResultCodeDescription;
         EXPECT_EQ(sent()[0], command);
     }
-    printer.FNBuildCorrectionReceipt2();
+    sales::FNBuildCorrectionReceipt2(printer);
     EXPECT_EQ(printer.ReceiptNumber, 7);
     EXPECT_EQ(printer.FiscalSign, -231451016);
 }
@@ -224,23 +222,23 @@ TEST_F(FiscalTill, TagsWaitForAHangingPrinterOnlySoLong) {
     till.printingTakes(emulator::Till::forever);
     printer.longestWait = std::chrono::milliseconds(20);
     printer.MeasureUnit = 10;
-    EXPECT_EQ(printer.FNOperation(), 0x50);
+    EXPECT_EQ(sales::FNOperation(printer), 0x50);
 }
 
 TEST_F(FiscalTill, WhatMakesADocumentWaitsForThePrinter) {
     using Printer = TFiscalPrinter;
     const auto sell = [](Printer& p) {
         p.CheckType = 1, p.Price = {10'000}, p.Quantity = 1;
-        return p.Sale();
+        return sales::Sale(p);
     };
     const struct {
         const char* name;
         CommandCall member;
         bool closesReceipt;
-    } cases[] = {{"cash", &Printer::CashIncome, false},
-                 {"closing", &Printer::CloseCheck, true},
-                 {"detailed closing", &Printer::CloseCheckEx, true},
-                 {"fiscal closing", &Printer::FNCloseCheckEx, true},
+    } cases[] = {{"cash", &sales::CashIncome, false},
+                 {"closing", &sales::CloseCheck, true},
+                 {"detailed closing", &sales::CloseCheckEx, true},
+                 {"fiscal closing", &sales::FNCloseCheckEx, true},
                  {"X report", &Printer::PrintWithPassword<0x40>, false},
                  {"Z report", &shifts::PrintReportWithCleaning, false}};
     EXPECT_EQ(shifts::SafeOpenSession(printer), 0);
@@ -259,14 +257,14 @@ TEST_F(FiscalTill, WhatMakesADocumentWaitsForThePrinter) {
 TEST_F(FiscalTill, RefusedTagDoesNotHideThatTheItemIsSold) {
     printer.MeasureUnit = 10;
     till.refuseTag(2108);
-    EXPECT_EQ(printer.FNOperation(), 0x33);
+    EXPECT_EQ(sales::FNOperation(printer), 0x33);
     EXPECT_THAT(printer.ResultCodeDescription, testing::StartsWith("Товар уже в чеке. "));
     EXPECT_EQ(device.executed("FF 46"), 1);
 }
 
 TEST_F(FiscalTill, WhatWasBegunForOneCustomerEndsWithTheReceipt) {
     const auto begin = [this] {
-        printer.FNOperation();
+        sales::FNOperation(printer);
         printer.TagNumber = 1084;
         printer.FNBeginSTLVTag();
         printer.TagNumber = 1085, printer.TagType = 7, printer.TagValueStr = "Анна";
@@ -274,10 +272,10 @@ TEST_F(FiscalTill, WhatWasBegunForOneCustomerEndsWithTheReceipt) {
     };
     printer.Summ1 = {200'000}, printer.TaxType = 1;
     const std::function<void()> ends[] = {
-        [this] { EXPECT_EQ(printer.CancelCheck(), 0); },
-        [this] { EXPECT_EQ(printer.FNCloseCheckEx(), 0) << printer.ResultCodeDescription; },
-        [this] { EXPECT_EQ(printer.CloseCheck(), 0) << printer.ResultCodeDescription; },
-        [this] { printer.Disconnect(), printer.CancelCheck(); },
+        [this] { EXPECT_EQ(sales::CancelCheck(printer), 0); },
+        [this] { EXPECT_EQ(sales::FNCloseCheckEx(printer), 0) << printer.ResultCodeDescription; },
+        [this] { EXPECT_EQ(sales::CloseCheck(printer), 0) << printer.ResultCodeDescription; },
+        [this] { printer.Disconnect(), sales::CancelCheck(printer); },
     };
     for (const auto& end : ends) {
         begin();
@@ -287,7 +285,7 @@ TEST_F(FiscalTill, WhatWasBegunForOneCustomerEndsWithTheReceipt) {
 
     begin();
     device.answer("88", "88 4F");
-    EXPECT_EQ(printer.CancelCheck(), 0x4F);
+    EXPECT_EQ(sales::CancelCheck(printer), 0x4F);
     printer.DisconnectOnIdle = true, printer.DisconnectOnIdleTimeout = 30;
     printer.GetShortECRStatus();
     for (bool connected = true; connected;) {
@@ -301,19 +299,19 @@ TEST_F(FiscalTill, WhatWasBegunForOneCustomerEndsWithTheReceipt) {
 
 TEST_F(FiscalTill, EachTagStandsWithItsItem) {
     till.printingTakes(2);
-    EXPECT_EQ(printer.FNOperation(), 0);
+    EXPECT_EQ(sales::FNOperation(printer), 0);
     printer.StringForPrinting = "Таблетки", printer.Price = {100'000};
     printer.DivisionalQuantity = true, printer.Numerator = "1", printer.Denominator = "3";
     printer.Summ1Enabled = true, printer.Summ1 = {100'000};
     printer.MeasureUnit = 10;
-    EXPECT_EQ(printer.FNOperation(), 0) << "the tags come while the item is printed";
+    EXPECT_EQ(sales::FNOperation(printer), 0) << "the tags come while the item is printed";
     printer.TagNumber = 1191, printer.TagType = 7, printer.TagValueStr = "№ 5";
     EXPECT_EQ(printer.FNSendTagOperation(), 0) << printer.ResultCodeDescription;
     printer.CustomerEmail = "a@b.ru";
     EXPECT_EQ(printer.FNSendCustomerEmail(), 0);
     printer.Summ1 = {300'000}, printer.TaxType = 1;
     device.misbehave("FF 45", Fault::LoseAnswer);
-    EXPECT_EQ(printer.FNCloseCheckEx(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(sales::FNCloseCheckEx(printer), 0) << printer.ResultCodeDescription;
     EXPECT_EQ(printer.Change, Currency{42'500});
 
     const emulator::Document receipt = till.documents().back();
