@@ -293,10 +293,6 @@ class TFiscalPrinter : public TDriverState {
     int GetTableStruct();
     int GetFieldStruct();
     int ReadFieldStruct();  // asks the register only once for each field
-    int InitTable();
-    int ExportTables();  // all of them, to the CSV file FileName
-    int ImportTables();
-    int WriteFields(const TPrinterTable& table);  // the cells that differ from the register's
     std::int32_t Get_ValueOfFieldInteger() const;
     void Set_ValueOfFieldInteger(std::int32_t value);
     std::int64_t GetValueOfFieldInteger64() const;
@@ -490,10 +486,6 @@ class TFiscalPrinter : public TDriverState {
     void WriteLogParameters();
 
     TEcrInfo readEcrInfo(std::string_view& step);
-
-    // TableTransfer.cpp
-    int readTableList(TPrinterTables& tables);
-    int readFields(TPrinterTable& table);
 
     // TableCommands.cpp
     auto keepTableProperties();

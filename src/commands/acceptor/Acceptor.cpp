@@ -4,11 +4,9 @@
 
 namespace talvex::acceptor {
 
-int Status(TFiscalPrinter& p) { return p.Send(p.Cmd(0xE5).Password()); }
 int Registers(TFiscalPrinter& p) {
     return p.Send(p.Cmd(0xE6).Password().Byte(p.RegisterNumber, 0, 2));
 }
-int Report(TFiscalPrinter& p) { return p.Send(p.Cmd(0xE7).Password()); }
 
 int ReadBanknoteCount(TFiscalPrinter& p) {
     const auto kinds = static_cast<std::int32_t>(p.Banknotes.size());

@@ -7,9 +7,7 @@ class TFiscalPrinter;
 
 namespace acceptor {
 
-int Status(TFiscalPrinter& p);
 int Registers(TFiscalPrinter& p);  // how many notes of each kind it has taken
-int Report(TFiscalPrinter& p);
 
 // One of the numbers that Registers has read.
 int ReadBanknoteCount(TFiscalPrinter& p);

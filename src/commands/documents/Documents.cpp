@@ -66,7 +66,6 @@ int Find(TFiscalPrinter& p) try {
 }
 
 int Request(TFiscalPrinter& p) { return p.Send(documentRequest(p)); }
-int ReadBlock(TFiscalPrinter& p) { return p.Send(p.Cmd(0xFF3B).Password()); }
 int RequestRegistration(TFiscalPrinter& p) { return p.Send(registrationRequest(p)); }
 
 int GetAsString(TFiscalPrinter& p) {
@@ -124,7 +123,6 @@ std::string MakeFiscalQR(std::string_view storage, std::string_view document,
                   t.hour, t.minute, sum, storage, document, fiscalSign, operationType);
 }
 
-int CountUnconfirmed(TFiscalPrinter& p) { return p.Send(p.Cmd(0xFF3F).Password()); }
 int GetOFDTicket(TFiscalPrinter& p) { return p.Send(ticketRequest(p)); }
 
 int PrintOperatorConfirm(TFiscalPrinter& p) try {

@@ -18,8 +18,7 @@ namespace documents {
 
 // DocumentNumber says which one.
 int Find(TFiscalPrinter& p);
-int Request(TFiscalPrinter& p);    // for ReadBlock
-int ReadBlock(TFiscalPrinter& p);  // into TLVData
+int Request(TFiscalPrinter& p);  // its blocks are read by the command FF3B
 // One tag of a registration, or for wholeRegistration the report for ReadBlock.
 int RequestRegistration(TFiscalPrinter& p);
 inline constexpr int wholeRegistration = 65535;  // as TagNumber
@@ -29,7 +28,6 @@ int Print(TFiscalPrinter& p);
 int ReadFiscalBarcode(TFiscalPrinter& p);  // of a receipt, into BarCode
 
 // What the operator has confirmed
-int CountUnconfirmed(TFiscalPrinter& p);
 int GetOFDTicket(TFiscalPrinter& p);
 int PrintOperatorConfirm(TFiscalPrinter& p);
 

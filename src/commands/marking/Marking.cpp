@@ -155,10 +155,6 @@ int SellMedicine(TFiscalPrinter& p) try {
     return p.HandleException(error);
 }
 
-int GetWorkStatus(TFiscalPrinter& p) { return p.Send(p.Cmd(0xFF70).Password()); }
-int GetServerExchangeStatus(TFiscalPrinter& p) { return p.Send(p.Cmd(0xFF68).Password()); }
-int BeginReadNotifications(TFiscalPrinter& p) { return p.Send(p.Cmd(0xFF71).Password()); }
-int ReadNotificationBlock(TFiscalPrinter& p) { return p.Send(p.Cmd(0xFF72).Password()); }
 int ConfirmNotificationRead(TFiscalPrinter& p) {
     return p.Send(p.Cmd(0xFF73).Password().Number(p.NotificationNumber, 4).Word(p.CheckSum));
 }

@@ -23,10 +23,6 @@ int BindLoaded(TFiscalPrinter& p);
 int SendItemCode(TFiscalPrinter& p);  // the older tag, made of MarkingType
 int SellMedicine(TFiscalPrinter& p);  // an item, the attribute of its sale and its code
 
-int GetWorkStatus(TFiscalPrinter& p);
-int GetServerExchangeStatus(TFiscalPrinter& p);
-int BeginReadNotifications(TFiscalPrinter& p);
-int ReadNotificationBlock(TFiscalPrinter& p);
 int ConfirmNotificationRead(TFiscalPrinter& p);
 int CheckAtServer(TFiscalPrinter& p);  // without the register, which nobody does
 

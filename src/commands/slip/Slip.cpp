@@ -142,7 +142,6 @@ bool hasInterval(const P& p) {
 
 int Configure(P& p) { return p.Send(sheet(p, 0x78).Data(p.Intervals)); }
 int ConfigureEvenly(P& p) { return p.Send(sheet(p, 0x7E).Byte(p.SlipEqualStringIntervals)); }
-int ConfigureStandard(P& p) { return p.Send(p.Cmd(0x79).Password()); }
 
 int GetInterval(P& p) {
     if (!hasInterval(p)) return p.InvalidParam("IntervalNumber");
@@ -184,13 +183,11 @@ int FillLine(P& p) {
     return p.Send(command.TextUpTo(p.StringForPrinting, room));
 }
 int ClearLine(P& p) { return p.Send(p.Cmd(0x7B).Password().Byte(p.StringNumber)); }
-int ClearLines(P& p) { return p.Send(p.Cmd(0x7C).Password()); }
 
 int Print(P& p) {
     const bool keepsText = !p.IsClearUnfiscalInfo;
     return p.Send(p.Cmd(0x7D).Password().Number(keepsText, 1).Byte(p.InfoType));
 }
-int Reprint(P& p) { return p.Send(p.Cmd(0xE1).Password()); }
 int Eject(P& p) { return p.Send(p.Cmd(0x2A).Password().Byte(p.EjectDirection)); }
 
 }  // namespace talvex::slip

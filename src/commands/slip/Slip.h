@@ -13,8 +13,7 @@ namespace slip {
 // The sheet, and the distance between its lines
 int Configure(TFiscalPrinter& p);
 int ConfigureEvenly(TFiscalPrinter& p);  // the same distance between all lines
-int ConfigureStandard(TFiscalPrinter& p);
-int GetInterval(TFiscalPrinter& p);  // below one line; kept by the driver
+int GetInterval(TFiscalPrinter& p);      // below one line; kept by the driver
 int SetInterval(TFiscalPrinter& p);
 Bytes AllIntervals(TFiscalPrinter& p);                        // a byte for each line
 void SetAllIntervals(TFiscalPrinter& p, const Bytes& value);  // those of the first lines
@@ -34,9 +33,7 @@ int CloseStandard(TFiscalPrinter& p);
 // Text, and the sheet's way through the printer
 int FillLine(TFiscalPrinter& p);
 int ClearLine(TFiscalPrinter& p);
-int ClearLines(TFiscalPrinter& p);
 int Print(TFiscalPrinter& p);
-int Reprint(TFiscalPrinter& p);
 int Eject(TFiscalPrinter& p);
 
 }  // namespace slip

@@ -62,8 +62,6 @@ int TFiscalPrinter::GetFieldStruct() {
     return Send(Cmd(0x2E).Password().Byte(TableNumber).Byte(FieldNumber));
 }
 
-int TFiscalPrinter::InitTable() { return Send(Cmd(0x24).Password()); }
-
 int TFiscalPrinter::ReadFieldStruct() {
     ClearResult();
     const TFieldStruct* field = FindCachedField(TableNumber, FieldNumber);

@@ -1,4 +1,4 @@
-// Saving all settings tables of a register to a file, and bringing them into another one.
+#include "commands/tables/TableTransfer.h"
 
 #include <algorithm>
 
@@ -10,84 +10,88 @@
 #include "foundation/Text.h"
 #include "foundation/Texts.h"
 
-namespace talvex {
+namespace talvex::tables {
 
 namespace {
+
+const TLogger logger("TFiscalPrinter");
 
 constexpr int lastTable = 255;
 
 // The register has seen the value and does not want it, or it cannot be sent at all.
 bool isRefusal(int code) { return code > 0 || code == result::InvalidProperty; }
 
-}  // namespace
-
 // The list ends where the register says that it has no more.
-int TFiscalPrinter::readTableList(TPrinterTables& tables) {
-    for (TableNumber = 1; TableNumber <= lastTable; ++TableNumber) {
-        const int code = GetTableStruct();
+int readTableList(TFiscalPrinter& p, TPrinterTables& tables) {
+    for (p.TableNumber = 1; p.TableNumber <= lastTable; ++p.TableNumber) {
+        const int code = p.GetTableStruct();
         if (code == refusal::NoSuchTable) break;
         if (code != result::Success) return code;
-        tables.Add({GetTableName(TableName), TableNumber, RowNumber, FieldNumber});
+        tables.Add({GetTableName(p.TableName), p.TableNumber, p.RowNumber, p.FieldNumber});
     }
-    return ClearResult();
+    return p.ClearResult();
 }
 
-int TFiscalPrinter::readFields(TPrinterTable& table) {
-    TableNumber = table.Number;
-    for (FieldNumber = 1; FieldNumber <= table.FieldCount; ++FieldNumber)
-        for (RowNumber = 1; RowNumber <= table.RowCount; ++RowNumber) {
-            if (const int code = ReadTable()) return code;
+int readFields(TFiscalPrinter& p, TPrinterTable& table) {
+    p.TableNumber = table.Number;
+    for (p.FieldNumber = 1; p.FieldNumber <= table.FieldCount; ++p.FieldNumber)
+        for (p.RowNumber = 1; p.RowNumber <= table.RowCount; ++p.RowNumber) {
+            if (const int code = p.ReadTable()) return code;
+            const TFieldStruct& field = *p.FindCachedField(p.TableNumber, p.FieldNumber);
             table.Fields
-                .Add({TableNumber, RowNumber, FieldNumber, GetTableName(FieldName), FieldSize,
-                      FieldType, static_cast<std::int64_t>(fieldMin_),
-                      static_cast<std::int64_t>(fieldMax_)})
-                .Value = ValueOfFieldString;
+                .Add({field.TableNumber, p.RowNumber, field.FieldNumber,
+                      GetTableName(field.FieldName), field.FieldSize, field.FieldType,
+                      static_cast<std::int64_t>(field.MinValue),
+                      static_cast<std::int64_t>(field.MaxValue)})
+                .Value = p.ValueOfFieldString;
         }
     return result::Success;
 }
 
-int TFiscalPrinter::ExportTables() try {
+}  // namespace
+
+int ExportTables(TFiscalPrinter& p) try {
     TPrinterTables tables;
-    if (const int code = readTableList(tables)) return code;
+    if (const int code = readTableList(p, tables)) return code;
     for (TPrinterTable& table : tables.Items)
-        if (const int code = readFields(table)) return code;
-    TCsvPrinterTableFormat().SaveToFile(FileName, tables);
-    return ClearResult();
+        if (const int code = readFields(p, table)) return code;
+    TCsvPrinterTableFormat().SaveToFile(p.FileName, tables);
+    return p.ClearResult();
 } catch (const std::exception& error) {
-    return HandleException(error);
+    return p.HandleException(error);
 }
 
-int TFiscalPrinter::ImportTables() try {
-    if (!std::filesystem::exists(FileName))
+int ImportTables(TFiscalPrinter& p) try {
+    if (!std::filesystem::exists(p.FileName))
         RaiseError(result::FileNotFound, GetRes(text::FileNotFound));
     TPrinterTables tables;
-    if (const int code = readTableList(tables)) return code;
-    logger_.Debug("Import tables from {}", FileName);
-    TCsvPrinterTableFormat().LoadFromFile(FileName, tables);
-    logger_.Debug("Tables count = {}", tables.Items.size());
+    if (const int code = readTableList(p, tables)) return code;
+    logger.Debug("Import tables from {}", p.FileName);
+    TCsvPrinterTableFormat().LoadFromFile(p.FileName, tables);
+    logger.Debug("Tables count = {}", tables.Items.size());
     if (!tables.HasSelected())
         RaiseError(result::OtherFailure,
                    Format(GetRes(text::NoFieldsInFile), left(tables.UnreadLine, 80)));
     for (const TPrinterTable& table : tables.Items)
-        if (const int code = WriteFields(table)) return code;
-    return ClearResult();
+        if (const int code = WriteFields(p, table)) return code;
+    return p.ClearResult();
 } catch (const std::exception& error) {
-    return HandleException(error);
+    return p.HandleException(error);
 }
 
 // Only what differs is written. A value that the register refuses costs only itself; without the
 // register there is nothing left to do.
-int TFiscalPrinter::WriteFields(const TPrinterTable& table) {
+int WriteFields(TFiscalPrinter& p, const TPrinterTable& table) {
     for (const TField& field : table.Fields.Items) {
-        TableNumber = field.Table, RowNumber = field.Row, FieldNumber = field.Number;
-        int code = ReadTable();
-        if (code == result::Success && ValueOfFieldString == field.Value) continue;
+        p.TableNumber = field.Table, p.RowNumber = field.Row, p.FieldNumber = field.Number;
+        int code = p.ReadTable();
+        if (code == result::Success && p.ValueOfFieldString == field.Value) continue;
         if (code == result::Success || isRefusal(code)) {
-            ValueOfFieldString = field.Value;
-            code = WriteTable();
+            p.ValueOfFieldString = field.Value;
+            code = p.WriteTable();
         }
         if (isRefusal(code)) {
-            logger_.Error("Error writing table {}, {}", code, ResultCodeDescription);
+            logger.Error("Error writing table {}, {}", code, p.ResultCodeDescription);
         } else if (code != result::Success) {
             return code;
         }
@@ -95,4 +99,4 @@ int TFiscalPrinter::WriteFields(const TPrinterTable& table) {
     return result::Success;
 }
 
-}  // namespace talvex
+}  // namespace talvex::tables

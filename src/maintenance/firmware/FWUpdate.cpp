@@ -11,6 +11,7 @@
 #include "commands/service/Service.h"
 #include "commands/shifts/Shifts.h"
 #include "commands/storage/FormatChange.h"
+#include "commands/tables/TableTransfer.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
 #include "foundation/Folders.h"
@@ -110,7 +111,7 @@ void TFWUpdate::saveTables() {
     tables_ = tablesOf(serialNumber_);
     keepOlder(tables_);
     driver_.FileName = tables_.string();
-    driver_.Check(driver_.ExportTables());
+    driver_.Check(tables::ExportTables(driver_));
     CheckStopFlag();
 }
 
@@ -131,11 +132,11 @@ void TFWUpdate::restoreTables() {
     order_.ShowStatus("Обновление прошивки: Восстановление таблиц");
     if (std::filesystem::is_empty(tables_)) return;  // of a register without tables
     driver_.FileName = tables_.string();
-    driver_.Check(driver_.ImportTables());
+    driver_.Check(tables::ImportTables(driver_));
     if (!isReset_) return;
     // The shop's passwords are among the tables: after them the register has refused the rest.
     useOtherPassword();
-    driver_.Check(driver_.ImportTables());
+    driver_.Check(tables::ImportTables(driver_));
 }
 
 Currency TFWUpdate::cash() {

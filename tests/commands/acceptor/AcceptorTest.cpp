@@ -31,11 +31,11 @@ TEST_F(Acceptor, CountsItsNotes) {
 
 TEST_F(Acceptor, TellsWhatItIsDoing) {
     device.answer("E5", "E5 00 1E 01 15 00");
-    ASSERT_EQ(acceptor::Status(printer), 0);
+    ASSERT_EQ(printer.WithPassword<0xE5>(), 0);
     EXPECT_EQ(printer.CashAcceptorPollingMode, 1);
     EXPECT_EQ(printer.Poll1, 0x15);
     device.answer("E7", "E7 00 1D");
-    EXPECT_EQ(acceptor::Report(printer), 0);
+    EXPECT_EQ(printer.WithPassword<0xE7>(), 0);
     EXPECT_EQ(printer.OperatorNumber, 29);
 }
 

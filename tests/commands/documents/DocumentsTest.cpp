@@ -118,7 +118,7 @@ TEST_F(DocumentTexts, NothingIsLeftToSend) {
     till.sendDocuments();
     EXPECT_EQ(printer.FNGetInfoExchangeStatus(), 0);
     EXPECT_EQ(printer.FECRDate, 25569);
-    EXPECT_EQ(documents::CountUnconfirmed(printer), 0);
+    EXPECT_EQ(printer.WithPassword<0xFF3F>(), 0);
     EXPECT_EQ(printer.DocumentCount, 0);
 }
 

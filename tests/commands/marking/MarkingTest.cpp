@@ -280,19 +280,19 @@ TEST_F(MarkedSale, EachCodeStandsOnItsItem) {
                 ElementsAre(std::to_string(receipt.number) + " " + shown + "=15 " + second +
                             "=15 " + shown + "=15 " + second + "=15"));
 
-    ASSERT_EQ(marking::BeginReadNotifications(printer), 0);
+    ASSERT_EQ(printer.WithPassword<0xFF71>(), 0);
     EXPECT_EQ(printer.NotificationCount, 1);
     Bytes notification;
     while (std::ssize(notification) < printer.NotificationSize) {
-        ASSERT_EQ(marking::ReadNotificationBlock(printer), 0);
+        ASSERT_EQ(printer.WithPassword<0xFF72>(), 0);
         EXPECT_EQ(printer.DataOffset, std::ssize(notification));
         notification.insert(notification.end(), printer.DataBlock.begin(), printer.DataBlock.end());
     }
     printer.CheckSum = static_cast<int>(emulator::crc16(notification, 0x1021));
     EXPECT_EQ(marking::ConfirmNotificationRead(printer), 0);
-    EXPECT_EQ(marking::GetWorkStatus(printer), 0);
+    EXPECT_EQ(printer.WithPassword<0xFF70>(), 0);
     EXPECT_EQ(printer.MessageCount, 0);
-    EXPECT_EQ(marking::GetServerExchangeStatus(printer), 0);
+    EXPECT_EQ(printer.WithPassword<0xFF68>(), 0);
     EXPECT_EQ(printer.FECRDate, 25569) << "no date at all";
     EXPECT_EQ(printer.FECRTime, 0);
 }

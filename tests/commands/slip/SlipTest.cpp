@@ -48,7 +48,7 @@ TEST_F(Slip, CommandsCarryLayoutAndFields) {
     const std::string item = " 03 D0 07 00 00 00 1A 04 00 00 00 01 04 00 00 00" + tea;
     const std::string sum = " 03 10 27 00 00 00 04 00 00 00" + tea;
     const std::string layout = zeros(5) + " 31" + zeros(5) + " 32";
-    const std::pair<int (*)(TFiscalPrinter&), std::string> cases[] = {
+    const std::pair<CommandCall, std::string> cases[] = {
         {slip::Open, "70" + P + " 02" + copies + " 07" + zeros(11) + " 06"},
         {slip::OpenStandard, "71" + P + " 02" + copies},
         {slip::Register, "72" + P + " 21" + zeros(18) + " 32 22" + item},
@@ -60,10 +60,10 @@ TEST_F(Slip, CommandsCarryLayoutAndFields) {
         {slip::CloseStandard,
          "77" + P + " 03 10 27 00 00 00" + zeros(15) + " F4 01 04 00 00 00" + tea},
         {slip::Configure, "78" + P + " F4 01 BC 02 00" + repeated("18", 199)},
-        {slip::ConfigureStandard, "79" + P},
+        {&TFiscalPrinter::WithPassword<0x79>, "79" + P},
         {slip::FillLine, "7A" + P + " 05 D7 E0 E9"},
         {slip::ClearLine, "7B" + P + " 05"},
-        {slip::ClearLines, "7C" + P},
+        {&TFiscalPrinter::WithPassword<0x7C>, "7C" + P},
         {slip::Print, "7D" + P + " 01 01"},
         {slip::ConfigureEvenly, "7E" + P + " F4 01 BC 02 00 1E"},
         {slip::Eject, "2A" + P + " 01"},

@@ -1,6 +1,7 @@
 #include "commands/PrinterFixture.h"
 #include "commands/SmallTables.h"
 #include "commands/tables/PrinterTableFormats.h"
+#include "commands/tables/TableTransfer.h"
 #include "foundation/CodePage.h"
 #include "foundation/Log.h"
 #include "platform/Files.h"
@@ -45,7 +46,7 @@ TEST_F(TableTransfer, TablesReachAnotherRegisterByEitherFormat) {
     tables.values[{1, 2, 1}] = " a','b,\"";
     tables.values[{1, 3, 1}] = "'";
     tables.values[{1, 3, 2}] = std::string(8, '\xFE');
-    ASSERT_EQ(printer.ExportTables(), 0) << printer.ResultCodeDescription;
+    ASSERT_EQ(talvex::tables::ExportTables(printer), 0) << printer.ResultCodeDescription;
     const auto original = tables.values;
     const std::string exported = contentOf(file("a.csv"));
     EXPECT_THAT(exported, HasSubstr(bytesIn("// Таблица 1, Тексты\r\n")));
@@ -58,39 +59,40 @@ TEST_F(TableTransfer, TablesReachAnotherRegisterByEitherFormat) {
                 HasSubstr(bytesIn("0001.0001=\"ООО \"Рога\"; 'К'\"\r\n")));
 
     tables.values.clear();
-    EXPECT_EQ(printer.ImportTables(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(talvex::tables::ImportTables(printer), 0) << printer.ResultCodeDescription;
     EXPECT_EQ(tables.values, original);
 
     tables.values.clear();
     TIniPrinterTableFormat().LoadFromFile(file("a.txt"), copy);
-    for (const TPrinterTable& table : copy.Items) EXPECT_EQ(printer.WriteFields(table), 0);
+    for (const TPrinterTable& table : copy.Items)
+        EXPECT_EQ(talvex::tables::WriteFields(printer, table), 0);
     printer.FileName = file("b.csv");
-    EXPECT_EQ(printer.ExportTables(), 0);
+    EXPECT_EQ(talvex::tables::ExportTables(printer), 0);
     EXPECT_EQ(contentOf(file("b.csv")), exported);
 }
 
 TEST_F(TableTransfer, RefusedValueCostsOnlyItselfAndALostLinkAllTheRest) {
     tables.values[{1, 1, 1}] = tables.values[{1, 2, 1}] = tables.values[{1, 3, 1}] = "new";
-    ASSERT_EQ(printer.ExportTables(), 0);
+    ASSERT_EQ(talvex::tables::ExportTables(printer), 0);
     tables.values.clear();
     device.answer("1E 1E 00 00 00 01 01 00 01", "1E 33");
-    EXPECT_EQ(printer.ImportTables(), 0);
+    EXPECT_EQ(talvex::tables::ImportTables(printer), 0);
     EXPECT_EQ(printer.ResultCodeDescription, "Ошибок нет");
     EXPECT_STREQ((tables.values[{1, 1, 1}].c_str()), "");
     EXPECT_STREQ((tables.values[{1, 2, 1}].c_str()), "new");
 
     tables.values.clear();
     device.misbehave("1E", emulator::Fault::Cut, 0, 2);
-    EXPECT_EQ(printer.ImportTables(), -1);
+    EXPECT_EQ(talvex::tables::ImportTables(printer), -1);
     EXPECT_STREQ((tables.values[{1, 3, 1}].c_str()), "");
 }
 
 TEST_F(TableTransfer, FailureIsReportedAndLeavesNoFile) {
-    EXPECT_EQ(printer.ImportTables(), -40);
+    EXPECT_EQ(talvex::tables::ImportTables(printer), -40);
     device.answer("1F 1E 00 00 00 02 1E 00", "1F 4F");
-    EXPECT_EQ(printer.ExportTables(), 0x4F);
+    EXPECT_EQ(talvex::tables::ExportTables(printer), 0x4F);
     device.answer("2D 1E 00 00 00 02", "2D 50");
-    EXPECT_EQ(printer.ExportTables(), 0x50);
+    EXPECT_EQ(talvex::tables::ExportTables(printer), 0x50);
     EXPECT_FALSE(std::filesystem::exists(file("a.csv")));
 }
 
@@ -101,7 +103,7 @@ TEST_F(TableTransfer, FileWithoutFieldsIsNoSettings) {
         {"// x\n1;1;1;5;1;0;0;'A';'b'", "1;1;1;5;1;0;0;'A';'b'"}};
     for (const auto& [content, line] : cases) {
         writeFile(file("a.csv"), content);
-        EXPECT_EQ(printer.ImportTables(), -8) << content;
+        EXPECT_EQ(talvex::tables::ImportTables(printer), -8) << content;
         EXPECT_EQ(printer.ResultCodeDescription,
                   "В файле нет полей таблиц ККТ. " + std::string(line));
     }
