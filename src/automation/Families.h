@@ -20,6 +20,8 @@
 #include "commands/shifts/Shifts.h"
 #include "commands/slip/Slip.h"
 #include "commands/status/Status.h"
+#include "commands/storage/Storage.h"
+#include "commands/storage/Tags.h"
 #include "commands/tables/TableTransfer.h"
 #include "plugins/marking_scanner/MarkingScanner.h"
 #include "plugins/receipt_copy/ReceiptCopies.h"

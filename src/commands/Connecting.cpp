@@ -6,6 +6,7 @@
 #include "commands/FiscalPrinter.h"
 #include "commands/Kept.h"
 #include "commands/Patience.h"
+#include "commands/storage/BegunTag.h"
 #include "commands/storage/OperatorExchange.h"
 #include "foundation/DriverError.h"
 #include "foundation/Texts.h"
@@ -120,7 +121,7 @@ int TFiscalPrinter::CheckConnection() {
 }
 
 int TFiscalPrinter::Disconnect() {
-    dropBegunTag();
+    hostTag_->drop();
     return letGo();
 }
 

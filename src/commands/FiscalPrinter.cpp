@@ -2,6 +2,7 @@
 
 #include "commands/documents/Archive.h"
 #include "commands/marking/MarkingState.h"
+#include "commands/storage/BegunTag.h"
 #include "commands/storage/FormatChange.h"
 #include "commands/storage/OperatorExchange.h"
 #include "fiscaldata/TagTree.h"
@@ -14,7 +15,7 @@
 namespace talvex {
 
 TFiscalPrinter::TFiscalPrinter()
-    : FSTLVTag(std::make_unique<TTagTree>()),
+    : hostTag_(std::make_unique<storage::BegunTag>()),
       formatChange_(std::make_unique<FormatChange>(*this)),
       archive_(std::make_unique<documents::Archive>(*this)),
       operatorExchange_(std::make_unique<OperatorExchange>(*this)),

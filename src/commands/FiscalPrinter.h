@@ -47,13 +47,15 @@ class Archive;
 namespace marking {
 struct State;
 }
+namespace storage {
+struct BegunTag;
+}
 class FormatChange;
 class OperatorExchange;
 struct TPrinterTable;
 struct TPrinterTables;
 struct TTagInfo;
 struct TTLVTag;
-class TTagTree;
 
 // What the register has told of one of its ports. The host finds it in its own link settings and
 // may send it back, until it sets them itself; the link never works with it.
@@ -82,6 +84,7 @@ class TFiscalPrinter : public TDriverState {
     // Does nothing for a register that nobody watches. What the event throws is logged.
     void tellBridge(FunctionRef<void(IBridgeEvents&, const std::string& serialNumber)> event);
     marking::State& Marking() { return *marking_; }
+    storage::BegunTag& HostTag() { return *hostTag_; }
     FormatChange& ChangeOfFormat() { return *formatChange_; }
     std::string_view nameOfProperty(const void* field) const;
 
@@ -121,6 +124,8 @@ class TFiscalPrinter : public TDriverState {
     int sendInSession(const Command& command, bool isAuthorized = false);
     // For what is no command of the register.
     int onDriver(FunctionRef<void(IPrinterDriver&)> work);  // what it throws becomes the result
+    int LoadBarcodeData(int blockType, ByteView data);      // into the register's buffer
+    int sendLoaded(ByteView data, const Command& command);  // a command that takes it from there
     // What belongs to an item has failed: the text begins by saying that the item itself is sold.
     int failBehindItem(int code);
 
@@ -130,6 +135,7 @@ class TFiscalPrinter : public TDriverState {
     int guarded(FunctionRef<void()> work);  // what the work throws becomes the result
     int HandleException(const std::exception& error);
     int NotSupported();
+    int DoNothing() { return 0; }  // and the last result stays
     int InvalidParam(std::string_view name);
     void Check(int code) const;  // raises what the last command left
     int SaveState();
@@ -353,70 +359,8 @@ class TFiscalPrinter : public TDriverState {
     int beginReceipt(int code);
 
     // A control journal that no register keeps; older hosts still ask for it.
-    int JournalGetRow() { return 0; }  // and the last result stays
     int GetJournalRowCount() const { return 0; }
     std::string GetJournalText() const { return {}; }
-
-    // Fiscal storage: state and service
-    int FNGetStatus();
-    int FNGetSerial();
-    int FNGetExpirationTime();
-    int FNGetVersion();
-    int FNGetImplementation();
-    int FNGetFreeMemoryResource();
-    int FNGetDocumentSize();
-    int FNGetCurrentSessionParams();
-    int FNGetInfoExchangeStatus();
-    int FNGetOSUSupportStatus();
-    int FNGetNonClearableSumm();
-    int FNGetNonClearableSummEx();
-    bool AsksForAllTotals() const { return asksForAllTotals_; }  // the latter is at work
-    int FNResetState();
-    int FNCancelDocument();
-    int FNCountersSync();
-    int ReadRNMTj();
-    int WriteRNMTj();
-    int FNBeginFiscalization() { return 0; }  // nothing to do, and the last result stays
-    int FNFiscalization() { return 0; }
-    int FNBeginRegistrationReport();
-    int FNBuildRegistrationReport();
-    int FNBuildReregistrationReport();
-    int FNGetFiscalizationResult();
-    int FNGetFiscalizationResultByNumber();
-    int FNBeginCalculationStateReport();
-    int FNBuildCalculationStateReport();
-    int FNBeginCloseFiscalMode();
-    int FNCloseFiscalMode();
-    int FNBeginOpenSession();
-    int FNBeginCloseSession();
-    std::string GetFiscalSignAsString() const;
-
-    // Tags for the open document, or for its last item (…Operation). TLVData holds what was sent.
-    int FNSendTLV();
-    int FNSendTLVOperation();
-    int FNSendTag();
-    int FNSendTagOperation();
-    int FNBeginSTLVTag();
-    int FNAddTag();
-    int FNSendSTLVTag();
-    int FNSendSTLVTagOperation();
-    int FNSendUserAttribute();
-    int FNSendCustomerEmail();
-    int FNSendSenderEmail();
-    int FNSendAutomatNumber(const std::string& number);
-    int FNGetTagDescription();
-    int GetTagAsTLV();
-    int ReadPrintUserRequisite(std::int32_t& value);
-    int LoadBarcodeData(int blockType, ByteView data);      // into the register's buffer
-    int sendLoaded(ByteView data, const Command& command);  // a command that takes it from there
-    std::string GetTLVDataHex() const;
-    void SetTLVDataHex(const std::string& value);
-    void Set_TagValueBin(const Bytes& value);
-    std::string GetTagValueBinHex() const;
-    void SetTagValueBinHex(const std::string& value);
-    void SetTagValueVLN(const std::string& value);
-
-    int FNInterruptFiscalDocumentReading();  // reads away what the register is putting out
 
     // Values that the host reads and writes, and that are no part of the state
     PortAnswer Port;
@@ -430,7 +374,8 @@ class TFiscalPrinter : public TDriverState {
     std::int32_t ServicePassword = 0;  // for registers that tell the bridge nothing without it
     std::string SbpLogin, SbpPassword, SbpINN;
     std::chrono::milliseconds longestWait = std::chrono::seconds(60);  // in letPrinterFinish
-    bool isReprinting = false;  // a document that plug-ins have already kept or sent
+    bool AsksForAllTotals = false;  // FNGetNonClearableSummEx is at work
+    bool isReprinting = false;      // a document that plug-ins have already kept or sent
 
   private:
     // Sending.cpp: the road of a command
@@ -456,14 +401,6 @@ class TFiscalPrinter : public TDriverState {
 
     // EndOfReceipt.cpp
     void noteReceipt(FunctionRef<void(IPrinterDriver&)> note);
-
-    // TagCommands.cpp
-    const TTagInfo& describeTag();
-    TTLVTag tagFromProperties() const;
-    Bytes takeSTLVTag();
-    void dropBegunTag();
-    int sendTag(int (TFiscalPrinter::*send)());
-    int sendText(int tag, const std::string& text, std::size_t most);
 
     // Connecting.cpp
     int DoConnect();
@@ -492,13 +429,6 @@ class TFiscalPrinter : public TDriverState {
     bool hasFieldSize() const;
     void addFieldValue(Command& command) const;
 
-    // StorageCommands.cpp
-    Command registrationReport(std::uint16_t code);
-
-    // Printing.cpp
-
-    // Fonts.cpp
-
     bool isLinkLost(int code) const;
     using Clock = std::chrono::steady_clock;
     int waitWhile(std::initializer_list<int> busyModes,
@@ -523,11 +453,9 @@ class TFiscalPrinter : public TDriverState {
     IBridgeEvents* bridgeEvents_ = nullptr;
     bool ownErrorRequest_ = false;  // the host asks for the text of an error itself
     bool systemFailed_ = false;     // the last exception came from the operating system
-    bool asksForAllTotals_ = false;
     std::optional<Bytes> failedInput_, failedOutput_;
     std::optional<std::map<Bytes, TCommandRec>> heardInRound_;  // by their questions
-    const std::unique_ptr<TTagTree> FSTLVTag;                   // that the host builds
-    bool FSTLVStarted = false;
+    const std::unique_ptr<storage::BegunTag> hostTag_;
     bool ICSEnabled_ = false;
     const std::unique_ptr<FormatChange> formatChange_;
     const std::unique_ptr<documents::Archive> archive_;

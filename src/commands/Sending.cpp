@@ -421,4 +421,28 @@ int TFiscalPrinter::failBehindItem(int code) {
     return setResult(code, Format(GetRes(text::ItemIsInReceipt), ResultCodeDescription));
 }
 
+int TFiscalPrinter::LoadBarcodeData(int blockType, ByteView data) {
+    constexpr std::size_t blockSize = 64, mostBlocks = 256;
+    if (data.size() > mostBlocks * blockSize)
+        return setResult(result::TLVTooLong, GetRes(text::TLVTooLong));
+    if (Logger().Enabled())
+        logger_.Debug("Load data to buffer (BlockType = {}) : {}", blockType, StrToHex(data));
+    for (int number = 0; !data.empty(); ++number) {
+        const ByteView block = data.first(std::min(blockSize, data.size()));
+        const int code =
+            whenPrinted(Cmd(0xDD).Password().Number(blockType, 1).Number(number, 1).Data(block));
+        if (code != result::Success) return code;
+        data = data.subspan(block.size());
+    }
+    return result::Success;
+}
+
+int TFiscalPrinter::sendLoaded(ByteView data, const Command& command) {
+    // Nobody else may fill the register's buffer meanwhile.
+    const std::lock_guard guard(sendLock_);
+    constexpr int tlvBlocks = 1;
+    if (const int code = LoadBarcodeData(tlvBlocks, data)) return code;
+    return whenPrinted(command);
+}
+
 }  // namespace talvex

@@ -8,6 +8,7 @@
 #include "commands/service/Service.h"
 #include "commands/shifts/Shifts.h"
 #include "commands/status/Status.h"
+#include "commands/storage/Storage.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
 #include "foundation/PrinterError.h"
@@ -65,7 +66,7 @@ int TFiscalPrinter::ResetECR() {
         int code = result::Success;
         switch (FECRMode) {
             case mode::DataOutput:
-                code = FNInterruptFiscalDocumentReading();
+                code = storage::FNInterruptFiscalDocumentReading(*this);
                 break;
             case mode::DateAwaited:
                 code = shifts::ConfirmDate(*this);
@@ -85,7 +86,8 @@ int TFiscalPrinter::ResetECR() {
         }
         if (code != result::Success) return code;
     }
-    if (FNGetStatus() == result::Success && FNCurrentDocument != 0) FNCancelDocument();
+    if (storage::FNGetStatus(*this) == result::Success && FNCurrentDocument != 0)
+        storage::FNCancelDocument(*this);
     return setResult(result::ResetFailed, GetRes(text::ResetFailed));
 }
 

@@ -6,6 +6,7 @@
 #include "commands/AnswerLayouts.h"
 #include "commands/PrinterFixture.h"
 #include "commands/service/Service.h"
+#include "commands/storage/Storage.h"
 #include "foundation/DriverError.h"
 #include "platform/Date.h"
 #include "platform/Files.h"
@@ -145,8 +146,9 @@ const Case cases[] = {
 
     {"FF38 1E000000", "2A000000 785634F2 07000000 18021D",
      [](const Printer& p) {
-         return fmt::format("{} {} {} {}", p.DocumentNumber, p.GetFiscalSignAsString(),
-                            p.DocumentCount, day(p.FECRDate));
+         return fmt::format("{} {} {} {}", p.DocumentNumber,
+                            static_cast<std::uint32_t>(p.FiscalSign), p.DocumentCount,
+                            day(p.FECRDate));
      },
      "42 4063516280 7 29.02.2024"},
     {"FF39 1E000000", "01 02 0301 2A000000 18021D 0B1E",
@@ -264,15 +266,15 @@ TEST_F(AnswersOfRegister, TotalsLeaveTheHostsOtherSumsAlone) {
     for (int i = 1; i <= 16; ++i) totals += fmt::format(" {:02X}00000000000000", i);
     device.answer("FE F4", totals);
     printer.Summ5 = {50'000};
-    EXPECT_EQ(printer.FNGetNonClearableSumm(), 0);
+    EXPECT_EQ(storage::FNGetNonClearableSumm(printer), 0);
     EXPECT_EQ(printer.Summ4, Currency{400});
     EXPECT_EQ(printer.Summ5, Currency{50'000});
 
     printer.CheckType = 0;
-    EXPECT_EQ(printer.FNGetNonClearableSummEx(), 0);
+    EXPECT_EQ(storage::FNGetNonClearableSummEx(printer), 0);
     EXPECT_EQ(printer.Summ16, Currency{1'600});
     printer.CheckType = 6;
-    EXPECT_EQ(printer.FNGetNonClearableSummEx(), -9);
+    EXPECT_EQ(storage::FNGetNonClearableSummEx(printer), -9);
     EXPECT_EQ(device.executed("FE F4"), 2);
 }
 
@@ -280,7 +282,7 @@ TEST_F(AnswersOfRegister, StorageNumberDoesNotLookLikeAnotherRegister) {
     device.answer("FF 01",
                   "FF 01 00 03 00 00 01 00 18021D 0B1E 39393939303738393030303035343231 2A000000");
     printer.GetECRStatus();
-    EXPECT_EQ(printer.FNGetStatus(), 0);
+    EXPECT_EQ(storage::FNGetStatus(printer), 0);
     printer.GetECRStatus();
     sent();
     service::Beep(printer);

@@ -8,6 +8,8 @@
 #include "commands/sales/ReceiptSum.h"
 #include "commands/sales/Sales.h"
 #include "commands/shifts/Shifts.h"
+#include "commands/storage/Storage.h"
+#include "commands/storage/Tags.h"
 #include "fiscaldata/DeclarativeCheck.h"
 #include "fiscaldata/FormatTLV.h"
 #include "fiscaldata/TagValue.h"
@@ -51,11 +53,11 @@ class TDeclarativeCheck {
     // The sale stands, whatever cannot be learnt of it.
     void tellOfSale(TDeclarativeAnswer& answer) try {
         answer.document_number = static_cast<std::uint32_t>(p.DocumentNumber);
-        answer.fp = p.GetFiscalSignAsString();
+        answer.fp = storage::FiscalSignAsString(p);
         answer.change = p.Change;
         const bool isFound = documents::Find(p) == result::Success;
         answer.document_datetime = isFound ? p.FECRDate + p.FECRTime : openedAt_;
-        if (p.FNGetCurrentSessionParams() != result::Success) return;
+        if (storage::FNGetCurrentSessionParams(p) != result::Success) return;
         answer.session_number = p.SessionNumber;
         answer.check_number_in_session = p.ReceiptNumber;
     } catch (const std::exception& error) {
@@ -101,11 +103,11 @@ class TDeclarativeCheck {
             p.TagNumber = cashier;
             p.TagType = static_cast<std::int32_t>(TTagType::ttString);
             p.TagValueStr = ValueTLV2ASCII(tag.Data);
-            p.Check(p.FNSendTag());
+            p.Check(storage::FNSendTag(p));
             return;
         }
         p.TLVData = GetBinData(tag);
-        p.Check(p.FNSendTLV());
+        p.Check(storage::FNSendTLV(p));
     }
 
     void registerItem(const TCheckItemRec& item) {
@@ -140,7 +142,7 @@ class TDeclarativeCheck {
 
     void sendItemTag(const TTLVTag& tag) {
         p.TLVData = GetBinData(tag);
-        p.Check(p.FNSendTLVOperation());
+        p.Check(storage::FNSendTLVOperation(p));
     }
 
     void sendMarkingCode(const Bytes& code) {

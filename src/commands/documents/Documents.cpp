@@ -6,6 +6,7 @@
 #include "commands/Kept.h"
 #include "commands/paper/Paper.h"
 #include "commands/storage/DocumentReader.h"
+#include "commands/storage/Storage.h"
 #include "fiscaldata/TagNames.h"
 #include "fiscaldata/TagText.h"
 #include "foundation/BinUtils.h"
@@ -104,14 +105,15 @@ int ReadFiscalBarcode(TFiscalPrinter& p) {
     constexpr int receipt = 3;
     {
         const Kept number(p.DocumentNumber);
-        if (const int code = p.FNGetStatus()) return code;
+        if (const int code = storage::FNGetStatus(p)) return code;
     }
     const std::string storage = p.SerialNumber;
     if (const int code = Find(p)) return code;
     if (p.DocumentType != receipt)
         return p.InvalidParam(Format("DocumentType (%d)", p.DocumentType));
-    p.BarCode = MakeFiscalQR(storage, std::to_string(p.DocumentNumber), p.GetFiscalSignAsString(),
-                             p.OperationType, p.Summ1, p.FECRDate + p.FECRTime);
+    p.BarCode =
+        MakeFiscalQR(storage, std::to_string(p.DocumentNumber), storage::FiscalSignAsString(p),
+                     p.OperationType, p.Summ1, p.FECRDate + p.FECRTime);
     return result::Success;
 }
 

@@ -4,6 +4,7 @@
 #include "commands/FiscalPrinter.h"
 #include "commands/marking/CodeText.h"
 #include "commands/marking/Marking.h"
+#include "commands/storage/Tags.h"
 #include "fiscaldata/TagValue.h"
 #include "foundation/BinUtils.h"
 #include "foundation/Text.h"
@@ -85,7 +86,7 @@ int SendItemCode(TFiscalPrinter& p) {
         p.TLVData = GetBinData(
             MakeTag(itemCodeTag, {.TagType = TTagType::ttByteArray, .BinValue = itemCode(p)}));
     });
-    return code == result::Success ? p.FNSendTLVOperation() : code;
+    return code == result::Success ? storage::FNSendTLVOperation(p) : code;
 }
 
 }  // namespace talvex::marking

@@ -7,6 +7,7 @@
 #include "commands/marking/CodeText.h"
 #include "commands/marking/MarkingState.h"
 #include "commands/sales/Sales.h"
+#include "commands/storage/Tags.h"
 #include "fiscaldata/TagValue.h"
 #include "foundation/BinUtils.h"
 #include "foundation/DeviceValues.h"
@@ -143,7 +144,7 @@ int SellMedicine(TFiscalPrinter& p) try {
     p.TagNumber = itemAttribute;
     p.TagType = static_cast<std::int32_t>(TTagType::ttString);
     p.TagValueStr = left(p.UserAttributeValue, longestAttribute);
-    if (const int code = p.GetTagAsTLV()) return code;
+    if (const int code = storage::GetTagAsTLV(p)) return code;
     const Command attribute = p.Cmd(0xFF4D).Password().Data(p.TLVData);
     const Command code = binding(p);
 

@@ -4,6 +4,7 @@
 
 #include "commands/FiscalPrinter.h"
 #include "commands/marking/MarkingState.h"
+#include "commands/storage/BegunTag.h"
 #include "foundation/DriverError.h"
 #include "foundation/Text.h"
 
@@ -21,7 +22,7 @@ int TFiscalPrinter::endReceipt(ReceiptEnd how, int code) {
             [this](IPrinterDriver& driver) { driver.CloseCheck(connectionParams_.ComNumber); });
     }
     if (code != result::Success) return code;
-    dropBegunTag();
+    hostTag_->drop();
     marking_->codes.clear();
     return code;
 }

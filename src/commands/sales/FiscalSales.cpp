@@ -5,6 +5,7 @@
 #include "commands/marking/MarkingState.h"
 #include "commands/sales/Sales.h"
 #include "commands/shifts/Shifts.h"
+#include "commands/storage/Tags.h"
 #include "fiscaldata/TagValue.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
@@ -159,7 +160,7 @@ int FNCloseCheckEx4(TFiscalPrinter& p) {
 int FNCloseCheckMdlp(TFiscalPrinter& p) {
     const Command closing = fiscalClosing(p, 0xFF45, 6);
     if (closing.failure()) return p.HandleException(*closing.failure());
-    if (const int code = p.FNSendUserAttribute()) return code;
+    if (const int code = storage::FNSendUserAttribute(p)) return code;
     return closeFiscalReceipt(p, closing);
 }
 

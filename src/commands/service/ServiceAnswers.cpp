@@ -61,7 +61,7 @@ constexpr AnswerField totalsByPayment[] = {
 
 const AnswerLayout* moreTotals(const Printer& printer, const Answer&) {
     static constexpr AnswerLayout layout = {.least = 128, .fields = totalsByPayment};
-    return printer.AsksForAllTotals() ? &layout : nullptr;
+    return printer.AsksForAllTotals ? &layout : nullptr;
 }
 
 // 0xFFF2: the host's data, answered with other data

@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "commands/FiscalPrinter.h"
+#include "commands/storage/Storage.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/Text.h"
 #include "foundation/Version.h"
@@ -85,12 +86,12 @@ TEcrInfo TFiscalPrinter::readEcrInfo(std::string_view& step) {
     readOnce(cache.registrationNumber, "RNM", 3);
     if (!cache.expiry) {
         step = "FNGetExpirationTime";
-        Check(FNGetExpirationTime());
+        Check(storage::FNGetExpirationTime(*this));
         cache.expiry = textOf(FECRDate);
     }
     if (!cache.storageVersion) {
         step = "FNGetVersion";
-        Check(FNGetVersion());
+        Check(storage::FNGetVersion(*this));
         cache.storageVersion = FNSoftVersion;
     }
     if (!cache.read || EcrInfoCache::Clock::now() - *cache.read > freshness) {
@@ -98,10 +99,10 @@ TEcrInfo TFiscalPrinter::readEcrInfo(std::string_view& step) {
         step = "GetECRStatus except";
         cache.inn = trim(ReadTableStr(table::Storage, 1, 2));
         step = "FNGetStatus";
-        Check(FNGetStatus());
+        Check(storage::FNGetStatus(*this));
         cache.documentNumber = DocumentNumber;
         step = "FNGetFreeMemoryResource";
-        Check(FNGetFreeMemoryResource());
+        Check(storage::FNGetFreeMemoryResource(*this));
         cache.fiveYears = FN5YearResource;
         cache.thirtyDays = FN30DayResource;
         cache.read = EcrInfoCache::Clock::now();

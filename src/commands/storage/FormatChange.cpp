@@ -10,6 +10,7 @@
 #include "commands/Kept.h"
 #include "commands/paper/Paper.h"
 #include "commands/storage/OperatorExchange.h"
+#include "commands/storage/Storage.h"
 #include "fiscaldata/MarkingServers.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
@@ -105,12 +106,12 @@ void FormatChange::ChangeToFFD12(const std::stop_token& stop) {
          "ДОЖДИТЕСЬ ПЕЧАТИ СООБЩЕНИЯ", "О ЗАВЕРШЕНИИ ПЕРЕРЕГИСТРАЦИИ"},
         14);
     CheckForSendedDocuments(stop);
-    printer_.Check(printer_.FNBuildCalculationStateReport());
+    printer_.Check(storage::FNBuildCalculationStateReport(printer_));
     printer_.letPrinterFinish();
     CheckForSendedDocuments(stop);
 
-    printer_.Check(printer_.FNGetSerial());
-    printer_.Check(printer_.FNGetExpirationTime());
+    printer_.Check(storage::FNGetSerial(printer_));
+    printer_.Check(storage::FNGetExpirationTime(printer_));
     const Begun change = {
         .storage = printer_.SerialNumber,
         .registrations = printer_.RegistrationNumber,
@@ -149,7 +150,7 @@ void FormatChange::registerWithFormat12(const RegisterSettings& before) {
     printer_.TaxType = static_cast<int>(printer_.ReadTableInt(table::Storage, 1, TaxSystems));
     printer_.WorkMode = static_cast<int>(printer_.ReadTableInt(table::Storage, 1, Mode));
     logger_.Debug("FNBuildReregistrationReport");
-    printer_.Check(printer_.FNBuildReregistrationReport());
+    printer_.Check(storage::FNBuildReregistrationReport(printer_));
 }
 
 void FormatChange::writeFormat(const RegisterSettings& settings) {
@@ -161,8 +162,8 @@ void FormatChange::writeFormat(const RegisterSettings& settings) {
 // True when the register has been registered again after all.
 bool FormatChange::settle(const Begun& change) {
     printer_.letPrinterFinish();
-    printer_.Check(printer_.FNGetSerial());
-    printer_.Check(printer_.FNGetExpirationTime());
+    printer_.Check(storage::FNGetSerial(printer_));
+    printer_.Check(storage::FNGetExpirationTime(printer_));
     if (printer_.SerialNumber != change.storage) return false;
     if (printer_.RegistrationNumber != change.registrations) return true;
     writeFormat(change.before);
@@ -195,7 +196,7 @@ std::optional<FormatChange::Begun> FormatChange::findBegun() {
             logger_.Error("{}", error.what());
         }
     if (notes.keys.empty()) return std::nullopt;
-    printer_.Check(printer_.FNGetSerial());
+    printer_.Check(storage::FNGetSerial(printer_));
     const SettingsKey* found = notes.find(printer_.SerialNumber);
     if (!found) return std::nullopt;
     const auto registrations = found->get<std::int32_t>("Registrations");
@@ -238,7 +239,7 @@ void FormatChange::CheckForSendedDocuments(const std::stop_token& stop) {
     const auto start = Clock::now();
     for (;;) {
         checkStop(stop);
-        printer_.Check(printer_.FNGetInfoExchangeStatus());
+        printer_.Check(storage::FNGetInfoExchangeStatus(printer_));
         if (printer_.MessageCount == 0) break;
         printer_.Exchange().deliverNow();
         std::this_thread::sleep_for(std::chrono::milliseconds(500));

@@ -5,6 +5,7 @@
 #include "commands/FiscalPrinter.h"
 #include "commands/Kept.h"
 #include "commands/firmware/Firmware.h"
+#include "commands/storage/Storage.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/Sha256.h"
 #include "maintenance/firmware/FWUpdater.h"
@@ -108,7 +109,7 @@ bool TFirmwareUpdatePlugin::isQuiet() {
     if (driver_.ECRAdvancedMode != submode::Idle) return false;
     if (!driver_.GetPrinterModel().GetCapFN()) return true;
     // Documents that the host puts together over several calls do not show in the mode.
-    driver_.Check(driver_.FNGetStatus());
+    driver_.Check(storage::FNGetStatus(driver_));
     return driver_.FNCurrentDocument == 0;
 }
 

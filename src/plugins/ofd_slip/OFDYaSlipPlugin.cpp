@@ -4,6 +4,7 @@
 
 #include "commands/documents/Documents.h"
 #include "commands/sales/Acts.h"
+#include "commands/storage/Storage.h"
 #include "foundation/PluginSettings.h"
 #include "foundation/Text.h"
 #include "plugins/Questions.h"
@@ -140,7 +141,7 @@ std::optional<TFiscalDocument> TOFDYaSlipPlugin::lastDocument(Questions& questio
     if (!questions.ask(&TFiscalPrinter::GetECRStatus)) return std::nullopt;
     document.SessionNumber = questions.shift();
     const auto format = questions.formatVersion();
-    if (!format || !questions.ask(&TFiscalPrinter::FNGetStatus)) return std::nullopt;
+    if (!format || !questions.ask(&storage::FNGetStatus)) return std::nullopt;
     document.FFD = *format;
     document.Number = driver_.DocumentNumber;
     driver_.FiscalSign = 0;
@@ -152,9 +153,9 @@ std::optional<TFiscalDocument> TOFDYaSlipPlugin::lastDocument(Questions& questio
                      : !documents::IsExpected(*expected_, last))
         return std::nullopt;
     document.Date = driver_.FECRDate + driver_.FECRTime;
-    if (!questions.ask(&TFiscalPrinter::FNGetSerial)) return std::nullopt;
+    if (!questions.ask(&storage::FNGetSerial)) return std::nullopt;
     document.FNNumber = AddLeadingZeros(driver_.SerialNumber, storageDigits);
-    if (!questions.ask(&TFiscalPrinter::FNGetFiscalizationResult)) return std::nullopt;
+    if (!questions.ask(&storage::FNGetFiscalizationResult)) return std::nullopt;
     document.RNM = trim(driver_.KKTRegistrationNumber);
     document.INN = driver_.INN;
     if (document.RNM.empty() || document.INN.empty()) return std::nullopt;

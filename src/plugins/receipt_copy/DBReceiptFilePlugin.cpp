@@ -7,6 +7,7 @@
 
 #include "commands/documents/Documents.h"
 #include "commands/sales/Sales.h"
+#include "commands/storage/Storage.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/Format.h"
 #include "foundation/Text.h"
@@ -185,7 +186,7 @@ TDBReceiptFilePlugin::Copy TDBReceiptFilePlugin::begin(Questions& questions) {
     TReceiptDBRec& document = copy.document;
     document.RecDateTime = register_.moment;
     document.SessionNumber = register_.shift;
-    if (questions.ask(&TFiscalPrinter::FNGetCurrentSessionParams)) {
+    if (questions.ask(&storage::FNGetCurrentSessionParams)) {
         document.SessionNumber = driver_.SessionNumber;
         document.RecInSession = numberAfter(driver_.ReceiptNumber);
     }
@@ -238,7 +239,7 @@ void TDBReceiptFilePlugin::openReceipt(Questions& questions, std::optional<int> 
 void TDBReceiptFilePlugin::endFiscal(Questions& questions, Copy& copy,
                                      const std::string& taxSystem) {
     TReceiptDBRec& document = copy.document;
-    if (document.FDNumber == 0 && questions.ask(&TFiscalPrinter::FNGetStatus))
+    if (document.FDNumber == 0 && questions.ask(&storage::FNGetStatus))
         document.FDNumber = static_cast<std::uint32_t>(driver_.DocumentNumber);
     driver_.DocumentNumber = static_cast<std::int32_t>(document.FDNumber);
     driver_.FiscalSign = 0;

@@ -7,6 +7,7 @@
 #include "commands/barcodes/Barcodes.h"
 #include "commands/documents/Documents.h"
 #include "commands/paper/Paper.h"
+#include "commands/storage/Storage.h"
 #include "foundation/Format.h"
 #include "foundation/Text.h"
 #include "foundation/Texts.h"
@@ -48,7 +49,7 @@ Path TReceiptCopies::GetDBFileName() {
                number.find_first_not_of("0123456789") == number.npos;
     };
     if (driver_.SerialNumber.empty() || (!isStorage() && !std::filesystem::exists(file())))
-        driver_.Check(driver_.FNGetSerial());
+        driver_.Check(storage::FNGetSerial(driver_));
     if (!std::filesystem::exists(file()))
         RaiseError(fileNotFound, Format("%s %s", GetRes(text::FileNotFound), file().string()));
     return file();

@@ -4,6 +4,7 @@
 
 #include "commands/FiscalPrinter.h"
 #include "commands/fonts/Fonts.h"
+#include "commands/storage/Storage.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/Text.h"
 #include "platform/Machine.h"
@@ -54,7 +55,7 @@ void RegisterData::readTexts(TFiscalPrinter& driver, Questions& questions) {
 }
 
 void RegisterData::readRegistration(TFiscalPrinter& driver, Questions& questions) {
-    if (questions.ask(&TFiscalPrinter::FNGetSerial)) {
+    if (questions.ask(&storage::FNGetSerial)) {
         storage = AddLeadingZeros(driver.SerialNumber, numberDigits);
     } else if (storage.empty() || textsOf_ != driver.KnownSerialNumber()) {
         storage =
@@ -64,7 +65,7 @@ void RegisterData::readRegistration(TFiscalPrinter& driver, Questions& questions
         textToInteger(questions.setting(table::Storage, 1, 5)).value_or(0));
     const bool hasNumber = questions.ask(&TFiscalPrinter::ReadSerialNumber);
     serialNumber = AddLeadingZeros(hasNumber ? driver.SerialNumber : "", numberDigits);
-    const bool isTold = questions.ask(&TFiscalPrinter::FNGetFiscalizationResult);
+    const bool isTold = questions.ask(&storage::FNGetFiscalizationResult);
     registrationNumber = isTold ? trim(driver.KKTRegistrationNumber) : "";
     taxpayer = isTold ? driver.INN : "";
     taxSite = questions.setting(table::Storage, 1, 13);

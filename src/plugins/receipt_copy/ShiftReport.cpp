@@ -1,5 +1,6 @@
 #include "plugins/receipt_copy/ShiftReport.h"
 
+#include "commands/storage/Storage.h"
 #include "foundation/Format.h"
 #include "plugins/Questions.h"
 #include "plugins/receipt_copy/CopyText.h"
@@ -23,7 +24,7 @@ void TXReportRec::Read(TFiscalPrinter& driver, Questions& questions) {
     const auto operations = [&](int number) {
         return questions.operationRegister(number).value_or(0);
     };
-    if (questions.ask(&TFiscalPrinter::FNGetNonClearableSumm))
+    if (questions.ask(&storage::FNGetNonClearableSumm))
         Before = {driver.Summ1, driver.Summ3, driver.Summ2, driver.Summ4};
     constexpr int correctionsInShift = 4345;
     const auto corrections = questions.toldMoneyRegister(correctionsInShift);

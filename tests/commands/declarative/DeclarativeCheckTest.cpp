@@ -5,6 +5,7 @@
 #include "commands/documents/Outcome.h"
 #include "commands/sales/Sales.h"
 #include "commands/shifts/Shifts.h"
+#include "commands/storage/Tags.h"
 #include "emulator/till/Till.h"
 
 using namespace talvex;
@@ -170,7 +171,7 @@ TEST_F(Declarative, RefusedItemLeavesNoReceipt) {
 TEST_F(Declarative, EverythingReachesTheDocument) {
     till.printingTakes(2);
     printer.WaitForPrintingDelay = 1;
-    printer.FNBeginSTLVTag();  // the host's own is not used
+    storage::FNBeginSTLVTag(printer);  // the host's own is not used
     ASSERT_EQ(render(R"({"operation_type":"in_return","tax_system_type":2,"cashier":"Петров",
         "contact":"a@b.ru","agent_type":1,"supplier_phones":["+71","+72"],"total_cashless":"40.50",
         "operation_property":{"datetime":"2024-03-05T14:07:00+03:00","id":7,"value":"x"},

@@ -3,6 +3,8 @@
 #include "commands/PrinterFixture.h"
 #include "commands/documents/Documents.h"
 #include "commands/sales/Sales.h"
+#include "commands/storage/Storage.h"
+#include "commands/storage/Tags.h"
 #include "emulator/till/Till.h"
 
 using namespace talvex;
@@ -107,7 +109,7 @@ TEST_F(DocumentTexts, RegistrationIsAskedForByNumberAndTag) {
     printer.RegistrationNumber = 1;
     printer.TagNumber = 1062;
     EXPECT_EQ(documents::RequestRegistration(printer), 0);
-    EXPECT_EQ(printer.GetTLVDataHex(), "26 04 01 00 3F");
+    EXPECT_EQ(storage::GetTLVDataHex(printer), "26 04 01 00 3F");
     printer.RegistrationNumber = 256;
     EXPECT_EQ(documents::RequestRegistration(printer), -9);
     EXPECT_EQ(printer.ResultCodeDescription, "Неверное значение свойства RegistrationNumber.");
@@ -116,7 +118,7 @@ TEST_F(DocumentTexts, RegistrationIsAskedForByNumberAndTag) {
 // Hosts take 1 January 1970 as the mark of no date.
 TEST_F(DocumentTexts, NothingIsLeftToSend) {
     till.sendDocuments();
-    EXPECT_EQ(printer.FNGetInfoExchangeStatus(), 0);
+    EXPECT_EQ(storage::FNGetInfoExchangeStatus(printer), 0);
     EXPECT_EQ(printer.FECRDate, 25569);
     EXPECT_EQ(printer.WithPassword<0xFF3F>(), 0);
     EXPECT_EQ(printer.DocumentCount, 0);

@@ -4,6 +4,7 @@
 #include "commands/sales/Sales.h"
 #include "commands/service/Service.h"
 #include "commands/shifts/Shifts.h"
+#include "commands/storage/Tags.h"
 #include "emulator/Protocols.h"
 #include "emulator/till/Till.h"
 #include "foundation/BinUtils.h"
@@ -85,7 +86,7 @@ TEST_F(Marking, ChecksACode) {
     EXPECT_EQ(printer.MarkingType2, 5);
     EXPECT_EQ(printer.KMServerErrorCode, 0);
     EXPECT_EQ(printer.KMServerCheckingStatus, 15);
-    EXPECT_EQ(printer.GetTLVDataHex(), "3D 08 01 00 01");
+    EXPECT_EQ(storage::GetTLVDataHex(printer), "3D 08 01 00 01");
 
     const struct {
         std::string answer;
@@ -102,7 +103,7 @@ TEST_F(Marking, ChecksACode) {
         EXPECT_EQ(marking::Check(printer), result) << answer;
         EXPECT_EQ(printer.KMServerErrorCode, error) << answer;
         EXPECT_EQ(printer.KMServerCheckingStatus, status) << answer;
-        EXPECT_EQ(printer.GetTLVDataHex(), tags) << answer;
+        EXPECT_EQ(storage::GetTLVDataHex(printer), tags) << answer;
     }
 }
 

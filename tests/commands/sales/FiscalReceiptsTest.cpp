@@ -6,6 +6,7 @@
 #include "commands/sales/Sales.h"
 #include "commands/service/Service.h"
 #include "commands/shifts/Shifts.h"
+#include "commands/storage/Tags.h"
 #include "emulator/till/Till.h"
 
 using namespace talvex;
@@ -266,9 +267,9 @@ TEST_F(FiscalTill, WhatWasBegunForOneCustomerEndsWithTheReceipt) {
     const auto begin = [this] {
         sales::FNOperation(printer);
         printer.TagNumber = 1084;
-        printer.FNBeginSTLVTag();
+        storage::FNBeginSTLVTag(printer);
         printer.TagNumber = 1085, printer.TagType = 7, printer.TagValueStr = "Анна";
-        EXPECT_EQ(printer.FNAddTag(), 0);
+        EXPECT_EQ(storage::FNAddTag(printer), 0);
     };
     printer.Summ1 = {200'000}, printer.TaxType = 1;
     const std::function<void()> ends[] = {
@@ -280,7 +281,7 @@ TEST_F(FiscalTill, WhatWasBegunForOneCustomerEndsWithTheReceipt) {
     for (const auto& end : ends) {
         begin();
         end();
-        EXPECT_EQ(printer.FNSendSTLVTag(), -8) << "there is nothing to send";
+        EXPECT_EQ(storage::FNSendSTLVTag(printer), -8) << "there is nothing to send";
     }
 
     begin();
@@ -294,7 +295,7 @@ TEST_F(FiscalTill, WhatWasBegunForOneCustomerEndsWithTheReceipt) {
     }
     printer.DisconnectOnIdle = false;
     EXPECT_EQ(printer.Connect(), 0);
-    EXPECT_EQ(printer.FNSendSTLVTag(), 0) << "the receipt is still open";
+    EXPECT_EQ(storage::FNSendSTLVTag(printer), 0) << "the receipt is still open";
 }
 
 TEST_F(FiscalTill, EachTagStandsWithItsItem) {
@@ -306,9 +307,9 @@ TEST_F(FiscalTill, EachTagStandsWithItsItem) {
     printer.MeasureUnit = 10;
     EXPECT_EQ(sales::FNOperation(printer), 0) << "the tags come while the item is printed";
     printer.TagNumber = 1191, printer.TagType = 7, printer.TagValueStr = "№ 5";
-    EXPECT_EQ(printer.FNSendTagOperation(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(storage::FNSendTagOperation(printer), 0) << printer.ResultCodeDescription;
     printer.CustomerEmail = "a@b.ru";
-    EXPECT_EQ(printer.FNSendCustomerEmail(), 0);
+    EXPECT_EQ(storage::FNSendCustomerEmail(printer), 0);
     printer.Summ1 = {300'000}, printer.TaxType = 1;
     device.misbehave("FF 45", Fault::LoseAnswer);
     EXPECT_EQ(sales::FNCloseCheckEx(printer), 0) << printer.ResultCodeDescription;

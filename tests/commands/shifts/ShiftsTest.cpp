@@ -1,6 +1,7 @@
 #include "commands/PrinterFixture.h"
 #include "commands/service/Service.h"
 #include "commands/shifts/Shifts.h"
+#include "commands/storage/Tags.h"
 #include "emulator/till/Till.h"
 #include "platform/Machine.h"
 
@@ -164,7 +165,7 @@ TEST_F(Shifts, BridgeHearsOfEachShiftAndCashierOnce) {
     EXPECT_NE(shifts::OpenSession(printer), 0);
     device.answer("FF 0C", "FF 0C 00");
     printer.TagNumber = 1021, printer.TagType = 7, printer.TagValueStr = "Анна";
-    EXPECT_EQ(printer.FNSendTag(), 0);
+    EXPECT_EQ(storage::FNSendTag(printer), 0);
     EXPECT_EQ(shifts::PrintReportWithCleaning(printer), 0);
     EXPECT_THAT(bridge.events, ElementsAre("opened " + info.ecrSerial, "Анна at " + info.ecrSerial,
                                            "closed " + info.ecrSerial));

@@ -3,6 +3,7 @@
 #include "commands/PrinterFixture.h"
 #include "commands/shifts/Shifts.h"
 #include "commands/storage/FormatChange.h"
+#include "commands/storage/Storage.h"
 #include "emulator/till/Till.h"
 #include "platform/SettingsStore.h"
 
@@ -88,7 +89,7 @@ TEST_F(ChangeOfFormat, WaitsForASlowPrinter) {
 TEST_F(ChangeOfFormat, ComesBeforeAnOpeningThatTheHostBegins) {
     till.sendDocuments();
     till.keepSending();
-    EXPECT_EQ(printer.FNBeginOpenSession(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(storage::FNBeginOpenSession(printer), 0) << printer.ResultCodeDescription;
     EXPECT_EQ(registrations(), 1);
     EXPECT_EQ(shifts::OpenSession(printer), 0) << printer.ResultCodeDescription;
 }

@@ -5,6 +5,7 @@
 #include "commands/sales/Sales.h"
 #include "commands/service/Service.h"
 #include "commands/shifts/Shifts.h"
+#include "commands/storage/Storage.h"
 #include "emulator/HttpsServer.h"
 #include "maintenance/firmware/FirmwareUpdatePlugin.h"
 #include "maintenance/firmware/UpdateFixture.h"
@@ -120,7 +121,7 @@ TEST_F(AutomaticUpdateThreads, CriticalOneWaitsForADocumentOfSeveralCalls) {
     awaitOffer();
     call([&] { return service::Beep(printer); });
     EXPECT_FALSE(updater->IsRunning());
-    call([&] { return printer.FNCancelDocument(); });
+    call([&] { return storage::FNCancelDocument(printer); });
     EXPECT_TRUE(updater->IsRunning());
     EXPECT_EQ(finish(), success);
 }

@@ -5,6 +5,7 @@
 
 #include "commands/service/Service.h"
 #include "commands/shifts/Shifts.h"
+#include "commands/storage/Storage.h"
 #include "foundation/Folders.h"
 #include "maintenance/firmware/UpdateFixture.h"
 #include "platform/MachineLock.h"
@@ -219,7 +220,7 @@ TEST_F(FirmwareFormatThreads, IsChangedOnceTheOperatorHasEverything) {
 }
 
 TEST_F(FirmwareFormatThreads, StaysWhenTheWaitIsStopped) {
-    printer.FNBuildCalculationStateReport();  // nobody sends it
+    storage::FNBuildCalculationStateReport(printer);  // nobody sends it
     ASSERT_EQ(start(), 0);
     while (device.executed("FF 39") < 2) std::this_thread::sleep_for(5ms);
     firmware::CancelFirmwareUpdate(printer);

@@ -1,4 +1,5 @@
 #include "commands/PrinterFixture.h"
+#include "commands/storage/Storage.h"
 #include "emulator/till/Till.h"
 #include "plugins/receipt_copy/ReceiptCopies.h"
 
@@ -46,7 +47,7 @@ TEST_F(ReceiptCopies, FillTheProperties) {
     EXPECT_EQ(copies.DBFindDocument(), 0);
     EXPECT_EQ(printer.StringForPrinting, "ЧЕК 12\r\n\r\nЧай\r\n");
     EXPECT_EQ(printer.FECRDate, 45'356);
-    EXPECT_EQ(printer.GetFiscalSignAsString(), "4063516280");
+    EXPECT_EQ(storage::FiscalSignAsString(printer), "4063516280");
     EXPECT_EQ(printer.DBDocType, 1);
     EXPECT_EQ(printer.SessionNumber, 5);
     EXPECT_EQ(printer.Summ1, Currency{1'005'000});
