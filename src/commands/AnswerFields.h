@@ -6,7 +6,7 @@
 #include <functional>
 #include <type_traits>
 
-#include "commands/Answer.h"
+#include "commands/AnswerLayouts.h"
 #include "commands/FiscalPrinter.h"
 #include "foundation/BinUtils.h"
 #include "foundation/CodePage.h"
@@ -14,6 +14,8 @@
 #include "foundation/Text.h"
 
 namespace talvex {
+
+using Printer = TFiscalPrinter;
 
 // The width of a field that takes whatever follows its offset, even nothing.
 inline constexpr std::uint8_t rest = 0;

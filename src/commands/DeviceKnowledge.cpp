@@ -9,7 +9,6 @@
 #include "foundation/BinUtils.h"
 #include "foundation/CodePage.h"
 #include "foundation/DeviceValues.h"
-#include "foundation/DriverError.h"
 #include "foundation/Version.h"
 #include "foundation/Vocabulary.h"
 

@@ -5,7 +5,6 @@
 #include "commands/storage/BegunTag.h"
 #include "commands/storage/FormatChange.h"
 #include "commands/storage/OperatorExchange.h"
-#include "fiscaldata/TagTree.h"
 #include "foundation/AES.h"
 #include "foundation/Folders.h"
 #include "foundation/Secrets.h"

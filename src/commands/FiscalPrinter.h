@@ -86,6 +86,7 @@ class TFiscalPrinter : public TDriverState {
     marking::State& Marking() { return *marking_; }
     storage::BegunTag& HostTag() { return *hostTag_; }
     FormatChange& ChangeOfFormat() { return *formatChange_; }
+    const TLogger& Log() const { return logger_; }
     std::string_view nameOfProperty(const void* field) const;
 
     // For background threads: work between two calls of the host, with both locks in the order in

@@ -1,11 +1,8 @@
 #include "commands/AnswerFields.h"
-#include "commands/AnswerLayouts.h"
 
 namespace talvex {
 
 namespace {
-
-using Printer = TFiscalPrinter;
 
 constexpr AnswerField status[] = {
     {0, 1, number<&Printer::OperatorNumber>},

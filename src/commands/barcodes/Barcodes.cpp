@@ -15,7 +15,6 @@
 #include "commands/paper/Paper.h"
 #include "foundation/BinUtils.h"
 #include "foundation/CodePage.h"
-#include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
 #include "foundation/Text.h"
 #include "foundation/Texts.h"

@@ -19,8 +19,6 @@ namespace talvex::documents {
 
 namespace {
 
-const TLogger logger("TFiscalPrinter");
-
 constexpr std::string_view lineEnd = "\r\n";
 
 Command registrationRequest(TFiscalPrinter& p) {
@@ -75,7 +73,7 @@ int GetAsString(TFiscalPrinter& p) {
     TTagTextOptions options;
     options.ShowTagNumbers = p.ShowTagNumber;
     options.TaxValue = taxValueOn(p.FECRDate);
-    logger.Debug("TAX value = {}", options.TaxValue);
+    p.Log().Debug("TAX value = {}", options.TaxValue);
     return p.guarded([&] {
         const bool wantsRegistration = p.RequestDocumentType != 0;
         const Bytes document = DocumentReader(p).read(

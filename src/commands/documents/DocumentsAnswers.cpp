@@ -1,12 +1,9 @@
 #include "commands/AnswerFields.h"
-#include "commands/AnswerLayouts.h"
 #include "commands/documents/Documents.h"
 
 namespace talvex {
 
 namespace {
-
-using Printer = TFiscalPrinter;
 
 // 0xFF0E: a tag of a registration. The whole report comes in blocks instead.
 void registrationTag(Printer& printer, const Answer& answer) {

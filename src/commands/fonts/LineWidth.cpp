@@ -13,8 +13,6 @@ namespace talvex::fonts {
 
 namespace {
 
-const TLogger logger("TFiscalPrinter");
-
 struct Cell {
     int width, height;  // dots
 };
@@ -129,7 +127,7 @@ int charactersInLine(TFiscalPrinter& p) {
 
 int GetPrintStringWidth(TFiscalPrinter& p) {
     if (p.Known().printStringWidth != 0) return p.Known().printStringWidth;
-    logger.Debug("GetPrintStringWidth");
+    p.Log().Debug("GetPrintStringWidth");
     p.FontType = ReadDefaultFont(p);
     return p.Known().printStringWidth = charactersInLine(p);
 }

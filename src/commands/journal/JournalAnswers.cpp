@@ -2,13 +2,10 @@
 // their activation.
 
 #include "commands/AnswerFields.h"
-#include "commands/AnswerLayouts.h"
 
 namespace talvex {
 
 namespace {
-
-using Printer = TFiscalPrinter;
 
 // 0xAB: the journal's number
 constexpr AnswerField journalNumber[] = {{0, 5, decimalText<&Printer::FEKLZNumber>}};

@@ -1,8 +1,6 @@
 // The fiscal storage encrypts and decrypts for the marking-code device service, with keys that only
 // these two know. Plain data stays out of the log.
 
-#include <algorithm>
-
 #include "commands/FiscalPrinter.h"
 #include "commands/Kept.h"
 #include "commands/marking/Marking.h"
@@ -18,8 +16,6 @@ namespace talvex::marking {
 
 namespace {
 
-const TLogger logger("TFiscalPrinter");
-
 constexpr int thirdProtocol = 2;
 
 int refuse(TFiscalPrinter& p) {
@@ -32,12 +28,12 @@ int transform(TFiscalPrinter& p, std::uint16_t operation, const std::string& inp
               std::string_view property, Bytes (*encode)(ByteView)) try {
     constexpr std::size_t blockSize = 16, longest = 0xFFFF;
     if (const int code = p.GetECRStatus()) return code;
-    logger.Debug("ECRMode = {}", p.FECRMode);
+    p.Log().Debug("ECRMode = {}", p.FECRMode);
     const bool isBusy = p.FECRMode == mode::ShiftTooLong || p.FECRMode == mode::ShiftClosed ||
                         p.FECRMode == mode::ReceiptOpen;
     if (isBusy || p.GetProtocolType() != thirdProtocol) return refuse(p);
     if (p.Marking().checkAwaitsDecision) {
-        logger.Info("ФН находится в процедуре проверки КМ.");
+        p.Log().Info("ФН находится в процедуре проверки КМ.");
         return refuse(p);
     }
     const Kept password(p.FPassword, p.FPassw);
@@ -53,7 +49,7 @@ int transform(TFiscalPrinter& p, std::uint16_t operation, const std::string& inp
                                 .Number(length, 2)
                                 .Data(encode(data));
     const LoggedFrame logged = withoutSecrets(command.bytes(), 0, command.bytes().size());
-    logger.WriteData("DATA:", logged.shown, logged.hidden);
+    p.Log().WriteData("DATA:", logged.shown, logged.hidden);
     return p.Send(command);
 } catch (const std::exception& error) {
     return p.HandleException(error);
@@ -62,13 +58,13 @@ int transform(TFiscalPrinter& p, std::uint16_t operation, const std::string& inp
 }  // namespace
 
 int Encrypt(TFiscalPrinter& p) {
-    logger.Debug("ENCRYPT enter.");
+    p.Log().Debug("ENCRYPT enter.");
     p.FEncryptedData.clear();
     return transform(p, 0xFFF0, p.FEncryptData, "EncryptData", aes256::Encode);
 }
 
 int Decrypt(TFiscalPrinter& p) {
-    logger.Info("DECRYPT enter.");
+    p.Log().Info("DECRYPT enter.");
     p.FDecryptedData.clear();
     const auto asItIs = [](ByteView data) { return Bytes(data.begin(), data.end()); };
     return transform(p, 0xFFF1, p.FDecryptData, "DecryptData", asItIs);

@@ -1,7 +1,5 @@
 #include "commands/marking/Marking.h"
 
-#include <algorithm>
-
 #include "commands/FiscalPrinter.h"
 #include "commands/Kept.h"
 #include "commands/marking/CodeText.h"
@@ -10,15 +8,12 @@
 #include "commands/storage/Tags.h"
 #include "fiscaldata/TagValue.h"
 #include "foundation/BinUtils.h"
-#include "foundation/DeviceValues.h"
 #include "foundation/Text.h"
 #include "foundation/Texts.h"
 
 namespace talvex::marking {
 
 namespace {
-
-const TLogger logger("TFiscalPrinter");
 
 constexpr std::size_t longestCode = 255;
 
@@ -101,7 +96,7 @@ int bind(TFiscalPrinter& p, const Command& command) {
     reportCode(p, tags);
     const Kept outcome(p.ResultCode, p.ResultCodeDescription, p.FECRInput, p.FECROutput);
     if (showStatus(p) != result::Success)
-        logger.Error("MCScannerSendMCStatus: {}", p.ResultCodeDescription);
+        p.Log().Error("MCScannerSendMCStatus: {}", p.ResultCodeDescription);
     return result::Success;
 }
 
@@ -165,7 +160,7 @@ int CheckAtServer(TFiscalPrinter& p) { return p.NotSupported(); }
 
 int GetScannerStatus(TFiscalPrinter& p) {
     const int code = p.Send(p.Cmd(0xFE0B).Number(0, 4));
-    if (code == result::Success) logger.Debug("MCScannerStatus: {}", p.MCScannerStatusHex);
+    if (code == result::Success) p.Log().Debug("MCScannerStatus: {}", p.MCScannerStatusHex);
     return code;
 }
 
@@ -177,7 +172,7 @@ int ShowScannerStatus(TFiscalPrinter& p) {
     IMarkingScanner* scanner = p.Marking().scanner;
     if (!scanner) return p.NotSupported();
     return p.guarded([&] {
-        logger.Debug("MCScannerSendMCStatus {}", p.MCScannerStatusHex);
+        p.Log().Debug("MCScannerSendMCStatus {}", p.MCScannerStatusHex);
         scanner->SendMCStatus(p.MCScannerComNumber, HexToStr(p.MCScannerStatusHex));
     });
 }

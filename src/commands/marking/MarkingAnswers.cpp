@@ -1,14 +1,9 @@
 #include "commands/AnswerFields.h"
-#include "commands/AnswerLayouts.h"
 #include "foundation/Base64.h"
 
 namespace talvex {
 
 namespace {
-
-using Printer = TFiscalPrinter;
-
-const TLogger logger("TFiscalPrinter");
 
 // Behind its length: what the marking server said. It may have said nothing, or only why not.
 void serverPart(Printer& printer, ByteView bytes) {
@@ -34,7 +29,7 @@ std::size_t lengthOfCheck(const Printer&, ByteView payload) { return 4u + payloa
 // 0xFF67: a sold code, with the register's own check of it where it makes one
 void markingType(Printer& printer, ByteView bytes) {
     printer.MarkingType = bytes[0] << 8 | bytes[1];
-    logger.Debug("MarkingType = {}", printer.MarkingType);
+    printer.Log().Debug("MarkingType = {}", printer.MarkingType);
 }
 
 constexpr AnswerField soldCode[] = {
@@ -93,20 +88,20 @@ void blockData(Printer& printer, const Answer& answer) {
 }
 
 // The kind of key, as in the request, and the data.
-std::string transformed(const Answer& answer) {
+std::string transformed(const Printer& printer, const Answer& answer) {
     constexpr std::size_t kindAt = 6;
-    logger.Debug("Length data = {}", answer.payload.size());
+    printer.Log().Debug("Length data = {}", answer.payload.size());
     const int kind = answer.command.size() > kindAt ? answer.command[kindAt] : 0;
     return std::to_string(kind) + EncodeBase64(answer.payload);
 }
 
 void encrypted(Printer& printer, const Answer& answer) {
-    printer.FEncryptedData = transformed(answer);
-    logger.WriteData("<- FF F0 00", answer.payload);
+    printer.FEncryptedData = transformed(printer, answer);
+    printer.Log().WriteData("<- FF F0 00", answer.payload);
 }
 
 void decrypted(Printer& printer, const Answer& answer) {
-    printer.FDecryptedData = transformed(answer);
+    printer.FDecryptedData = transformed(printer, answer);
 }
 
 constexpr AnswerLayout layouts[] = {

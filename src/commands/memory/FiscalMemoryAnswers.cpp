@@ -1,11 +1,8 @@
 #include "commands/AnswerFields.h"
-#include "commands/AnswerLayouts.h"
 
 namespace talvex {
 
 namespace {
-
-using Printer = TFiscalPrinter;
 
 // 0x0D, 0x65: fiscalization
 constexpr AnswerField fiscalization[] = {

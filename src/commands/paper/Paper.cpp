@@ -17,8 +17,6 @@ namespace talvex::paper {
 
 namespace {
 
-const TLogger logger("TFiscalPrinter");
-
 // The register refuses while it is still printing, or while its buffer is full. Tries are counted,
 // not their time: on a slow line each of them takes long.
 int whileBusy(FunctionRef<int()> print) {
@@ -60,9 +58,9 @@ int PrintStringWithFont(TFiscalPrinter& p) {
 }
 
 int PrintStringWithWrap(TFiscalPrinter& p) try {
-    logger.Debug("PrintStringWithWrap");
+    p.Log().Debug("PrintStringWithWrap");
     const int width = fonts::GetPrintStringWidth(p);
-    logger.Debug("Print width: {}", width);
+    p.Log().Debug("Print width: {}", width);
     p.FontType = fonts::ReadDefaultFont(p);
     const std::string text = p.StringForPrinting;
     const Kept kept(p.StringForPrinting);

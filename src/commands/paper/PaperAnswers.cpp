@@ -6,13 +6,10 @@
 #include <algorithm>
 
 #include "commands/AnswerFields.h"
-#include "commands/AnswerLayouts.h"
 
 namespace talvex {
 
 namespace {
-
-using Printer = TFiscalPrinter;
 
 constexpr AnswerField bufferLineNumber[] = {
     {0, 2, number<&Printer::FPrintBufferLineNumber>},

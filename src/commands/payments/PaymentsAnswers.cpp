@@ -1,11 +1,8 @@
 #include "commands/AnswerFields.h"
-#include "commands/AnswerLayouts.h"
 
 namespace talvex {
 
 namespace {
-
-using Printer = TFiscalPrinter;
 
 // What the register passes on from the service, filled with blanks.
 template <auto member>

@@ -6,7 +6,6 @@
 #include "foundation/DriverError.h"
 #include "foundation/Format.h"
 #include "foundation/Text.h"
-#include "foundation/Vocabulary.h"
 
 namespace talvex::sales {
 

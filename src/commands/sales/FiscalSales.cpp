@@ -7,7 +7,6 @@
 #include "commands/shifts/Shifts.h"
 #include "commands/storage/Tags.h"
 #include "fiscaldata/TagValue.h"
-#include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
 #include "foundation/Text.h"
 #include "foundation/Texts.h"
@@ -15,8 +14,6 @@
 namespace talvex::sales {
 
 namespace {
-
-const TLogger logger("TFiscalPrinter");
 
 constexpr std::size_t barCodeSize = 5, itemNameLength = 128, closingTextLength = 64;
 constexpr std::uint32_t lostLinkTimeout = 15'000;  // ms
@@ -41,11 +38,11 @@ std::vector<Command> itemTags(TFiscalPrinter& p) {
         commands.push_back(p.Cmd(0xFF4D).Password().Data(GetBinData(tag)));
     };
     if (p.MeasureUnit != 0) {
-        logger.Debug("FNOperation Additional Tag: 2108");
+        p.Log().Debug("FNOperation Additional Tag: 2108");
         add(MakeMeasureUnitTag(p.MeasureUnit));
     }
     if (p.DivisionalQuantity) {
-        logger.Debug("FNOperation Additional Tag: 1293, 1294");
+        p.Log().Debug("FNOperation Additional Tag: 1293, 1294");
         std::ranges::for_each(MakeFractionTags(p.Numerator, p.Denominator), add);
     }
     return commands;
@@ -74,7 +71,7 @@ int closeFiscalReceipt(TFiscalPrinter& p, const Command& closing) {
     if (code < result::Success) return code;  // whoever wants to know it asks for the document
     const Kept outcome(p.ResultCode, p.ResultCodeDescription, p.FECRInput, p.FECROutput);
     if (p.letPrinterFinish() != result::Success)
-        logger.Error("WaitForPrinting Error: \"{}\"", p.ResultCodeDescription);
+        p.Log().Error("WaitForPrinting Error: \"{}\"", p.ResultCodeDescription);
     return code;
 }
 

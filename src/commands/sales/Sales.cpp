@@ -1,7 +1,6 @@
 #include "commands/sales/Sales.h"
 
 #include <algorithm>
-#include <mutex>
 
 #include "commands/FiscalPrinter.h"
 #include "commands/Kept.h"
@@ -12,7 +11,6 @@
 #include "foundation/DriverError.h"
 #include "foundation/Format.h"
 #include "foundation/Text.h"
-#include "foundation/Vocabulary.h"
 
 namespace talvex::sales {
 

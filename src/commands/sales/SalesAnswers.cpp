@@ -3,13 +3,10 @@
 #include <algorithm>
 
 #include "commands/AnswerFields.h"
-#include "commands/AnswerLayouts.h"
 
 namespace talvex {
 
 namespace {
-
-using Printer = TFiscalPrinter;
 
 // Among the money registers these count shifts, receipts and the like.
 constexpr std::uint64_t countingRegisters[] = {

@@ -1,13 +1,10 @@
 // The answers of service commands, and of the register's dump of its memory.
 
 #include "commands/AnswerFields.h"
-#include "commands/AnswerLayouts.h"
 
 namespace talvex {
 
 namespace {
-
-using Printer = TFiscalPrinter;
 
 // 0x01: how many blocks the dump has
 constexpr AnswerField dumpSize[] = {{0, 2, number<&Printer::DataBlockNumber>}};

@@ -18,8 +18,6 @@ namespace talvex::shifts {
 
 namespace {
 
-const TLogger logger("TFiscalPrinter");
-
 std::string universalTime() {
     constexpr double minutesOfDay = 24 * 60;
     const DATE date = toDate(localNow().time).value_or(0) - minutesEastOfUTC() / minutesOfDay;
@@ -30,15 +28,15 @@ std::string universalTime() {
 
 void correctClock(TFiscalPrinter& p) {
     constexpr double secondsOfDay = 24 * 60 * 60;
-    logger.Debug("Correct Date and time on OpenSession");
+    p.Log().Debug("Correct Date and time on OpenSession");
     p.Check(p.GetECRStatus());
     const DATE computer = toDate(localNow().time).value_or(0);
     const DATE device = p.FECRDate + p.FECRTime;
-    logger.Debug("Current PC time: {}", dateToText(computer).value_or(""));
-    logger.Debug("Current ECR time: {}", dateToText(device).value_or(""));
+    p.Log().Debug("Current PC time: {}", dateToText(computer).value_or(""));
+    p.Log().Debug("Current ECR time: {}", dateToText(device).value_or(""));
     if (std::abs(std::round((computer - device) * secondsOfDay)) >= secondsOfDay)
         RaiseError(result::ClocksDiffer, GetRes(text::ClocksDiffer));
-    logger.Debug("Correcting Date and time on OpenSession");
+    p.Log().Debug("Correcting Date and time on OpenSession");
     p.FECRDate = std::floor(computer);
     p.FECRTime = computer - p.FECRDate;
     p.Check(SetDate(p));
@@ -89,8 +87,8 @@ int OpenSession(TFiscalPrinter& p) {
     const int code = p.guarded([&] {
         if (p.CorrectDateTimeOnOpenSession) finishClockCorrection(p);
         if (p.FAutoSetTimeZone != 0) {
-            logger.Debug("Auto set time zone.");
-            logger.Debug("Write table result = {}", WriteTimeZone(p));
+            p.Log().Debug("Auto set time zone.");
+            p.Log().Debug("Write table result = {}", WriteTimeZone(p));
             p.Set_Password(p.SysAdminPassword);  // in whose name the shift opens then
         }
         p.ChangeOfFormat().EnsureFFD12();
@@ -106,7 +104,7 @@ int SafeOpenSession(TFiscalPrinter& p) {
     if (!p.AutoOpenSession) return result::Success;
     if (const int code = p.guarded([&] { finishClockCorrection(p); })) return code;
     if (p.FECRMode != mode::ShiftClosed) return result::Success;
-    logger.Debug("Автоматическое открытие смены по настройке");
+    p.Log().Debug("Автоматическое открытие смены по настройке");
     int code = OpenSession(p);
     // Such a register opens the shift with its first receipt.
     if (code == refusal::UnknownCommand) code = p.ClearResult();

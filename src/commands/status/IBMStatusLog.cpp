@@ -1,4 +1,3 @@
-#include <fmt/format.h>
 
 #include <span>
 #include <string_view>

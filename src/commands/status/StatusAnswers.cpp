@@ -1,11 +1,8 @@
 // The answers in which a register tells its state and what it is.
 
-#include <algorithm>
-
 #include <talvex/talvex.h>
 
 #include "commands/AnswerFields.h"
-#include "commands/AnswerLayouts.h"
 #include "commands/status/Status.h"
 #include "foundation/BinUtils.h"
 #include "foundation/Vocabulary.h"
@@ -13,8 +10,6 @@
 namespace talvex {
 
 namespace {
-
-using Printer = TFiscalPrinter;
 
 // 0x10: short status
 constexpr AnswerField shortStatus[] = {

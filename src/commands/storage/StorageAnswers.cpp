@@ -1,13 +1,10 @@
 // The answers of the fiscal storage about itself and the documents that it keeps.
 
 #include "commands/AnswerFields.h"
-#include "commands/AnswerLayouts.h"
 
 namespace talvex {
 
 namespace {
-
-using Printer = TFiscalPrinter;
 
 // 0xFF01: state
 constexpr AnswerField state[] = {

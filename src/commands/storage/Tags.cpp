@@ -1,8 +1,5 @@
 #include "commands/storage/Tags.h"
 
-#include <algorithm>
-#include <mutex>
-
 #include "commands/FiscalPrinter.h"
 #include "commands/Kept.h"
 #include "commands/storage/BegunTag.h"
@@ -17,8 +14,6 @@
 namespace talvex::storage {
 
 namespace {
-
-const TLogger logger("TFiscalPrinter");
 
 using enum TTagType;
 
@@ -103,7 +98,7 @@ int GetTagAsTLV(TFiscalPrinter& p) {
     return p.guarded([&] {
         const auto type = static_cast<TTagType>(p.TagType);
         if (type == ttString && p.TagValueStr.empty()) {
-            logger.Error("Tag value string is empty");
+            p.Log().Error("Tag value string is empty");
             throw InvalidProperty("TagValueStr");
         }
         describeTag(p);
@@ -167,7 +162,7 @@ int FNSendCustomerEmail(TFiscalPrinter& p) { return sendText(p, 1008, p.Customer
 int FNSendSenderEmail(TFiscalPrinter& p) { return sendText(p, 1117, p.EmailAddress, 64); }
 
 int FNSendAutomatNumber(TFiscalPrinter& p, const std::string& number) {
-    logger.Debug("Send TAG AutomatNumber {}", number);
+    p.Log().Debug("Send TAG AutomatNumber {}", number);
     return sendText(p, 1036, number, 20);
 }
 
@@ -202,11 +197,11 @@ void SetTagValueVLN(TFiscalPrinter& p, const std::string& value) {
     const auto number = textToInteger(value);
     p.FTagValueVLNIsBad = !number || *number < 0;
     if (!number) {
-        logger.Debug("Incorrect TagValueVLN value");
+        p.Log().Debug("Incorrect TagValueVLN value");
         return;
     }
     p.TagValueBin = IntToBin(*number, 8);
-    logger.Debug("TagValueBin: {}", StrToHex(p.TagValueBin));
+    p.Log().Debug("TagValueBin: {}", StrToHex(p.TagValueBin));
 }
 
 }  // namespace talvex::storage

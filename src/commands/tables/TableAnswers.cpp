@@ -5,7 +5,6 @@
 #include <algorithm>
 
 #include "commands/AnswerFields.h"
-#include "commands/AnswerLayouts.h"
 #include "foundation/BinUtils.h"
 #include "foundation/CodePage.h"
 #include "foundation/DeviceValues.h"
@@ -14,8 +13,6 @@
 namespace talvex {
 
 namespace {
-
-using Printer = TFiscalPrinter;
 
 constexpr std::size_t nameSize = 40;
 

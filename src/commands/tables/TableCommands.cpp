@@ -1,7 +1,6 @@
 // Reading and writing the register's settings, which lie in numbered tables of rows and fields.
 
 #include <charconv>
-#include <initializer_list>
 #include <limits>
 
 #include "commands/FiscalPrinter.h"

@@ -1,7 +1,5 @@
 #include "commands/tables/TableTransfer.h"
 
-#include <algorithm>
-
 #include "commands/FiscalPrinter.h"
 #include "commands/tables/PrinterTableFormats.h"
 #include "foundation/DeviceValues.h"
@@ -13,8 +11,6 @@
 namespace talvex::tables {
 
 namespace {
-
-const TLogger logger("TFiscalPrinter");
 
 constexpr int lastTable = 255;
 
@@ -66,9 +62,9 @@ int ImportTables(TFiscalPrinter& p) try {
         RaiseError(result::FileNotFound, GetRes(text::FileNotFound));
     TPrinterTables tables;
     if (const int code = readTableList(p, tables)) return code;
-    logger.Debug("Import tables from {}", p.FileName);
+    p.Log().Debug("Import tables from {}", p.FileName);
     TCsvPrinterTableFormat().LoadFromFile(p.FileName, tables);
-    logger.Debug("Tables count = {}", tables.Items.size());
+    p.Log().Debug("Tables count = {}", tables.Items.size());
     if (!tables.HasSelected())
         RaiseError(result::OtherFailure,
                    Format(GetRes(text::NoFieldsInFile), left(tables.UnreadLine, 80)));
@@ -91,7 +87,7 @@ int WriteFields(TFiscalPrinter& p, const TPrinterTable& table) {
             code = p.WriteTable();
         }
         if (isRefusal(code)) {
-            logger.Error("Error writing table {}, {}", code, p.ResultCodeDescription);
+            p.Log().Error("Error writing table {}, {}", code, p.ResultCodeDescription);
         } else if (code != result::Success) {
             return code;
         }

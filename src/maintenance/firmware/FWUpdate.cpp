@@ -15,7 +15,6 @@
 #include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
 #include "foundation/Folders.h"
-#include "foundation/Texts.h"
 
 namespace talvex {
 

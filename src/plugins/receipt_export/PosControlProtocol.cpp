@@ -6,7 +6,6 @@
 
 #include "commands/sales/Sales.h"
 #include "commands/shifts/Shifts.h"
-#include "foundation/BinUtils.h"
 #include "foundation/DriverError.h"
 #include "foundation/Format.h"
 #include "foundation/Text.h"
