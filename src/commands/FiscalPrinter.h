@@ -52,10 +52,6 @@ struct BegunTag;
 }
 class FormatChange;
 class OperatorExchange;
-struct TPrinterTable;
-struct TPrinterTables;
-struct TTagInfo;
-struct TTLVTag;
 
 // What the register has told of one of its ports. The host finds it in its own link settings and
 // may send it back, until it sets them itself; the link never works with it.
@@ -320,7 +316,6 @@ class TFiscalPrinter : public TDriverState {
 
     // Identity and service
     std::int32_t GetEnteredTaxPassword() const { return devices_.FLDTaxPassword; }
-    int GetCloudCashDeskParams() { return ClearResult(); }
     int ReadSerialNumber();
 
     // What the marking-code bridge tells of this register. Its threads call beside the host, who
