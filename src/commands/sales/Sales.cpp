@@ -95,7 +95,7 @@ int Charge(TFiscalPrinter& p) { return adjust(p, 0x87); }
 int StornoDiscount(TFiscalPrinter& p) { return adjust(p, 0x8A); }
 int StornoCharge(TFiscalPrinter& p) { return adjust(p, 0x8B); }
 
-int CheckSubTotal(TFiscalPrinter& p) { return p.whenPrinted(p.Cmd(0x89).Password()); }
+int CheckSubTotal(TFiscalPrinter& p) { return p.PrintWithPassword<0x89>(); }
 
 int CloseCheck(TFiscalPrinter& p) {
     return p.endReceipt(ReceiptEnd::Closed,
@@ -111,7 +111,7 @@ int CloseCheckWithKPK(TFiscalPrinter& p) {
 }
 
 int CancelCheck(TFiscalPrinter& p) {
-    return p.endReceipt(ReceiptEnd::Cancelled, p.whenPrinted(p.Cmd(0x88).Password()));
+    return p.endReceipt(ReceiptEnd::Cancelled, p.PrintWithPassword<0x88>());
 }
 
 // Only who has opened a receipt may cancel it, so this tries the operators' passwords in turn.

@@ -30,9 +30,9 @@ int FNGetVersion(TFiscalPrinter& p) { return p.WithPassword<0xFF04>(); }
 int FNGetFreeMemoryResource(TFiscalPrinter& p) { return p.WithPassword<0xFF63>(); }
 int FNGetCurrentSessionParams(TFiscalPrinter& p) { return p.WithPassword<0xFF40>(); }
 int FNGetFiscalizationResult(TFiscalPrinter& p) { return p.WithPassword<0xFF09>(); }
-int FNGetSerial(TFiscalPrinter& p) { return p.Send(p.Cmd(0xFF02).Password()); }
-int FNGetExpirationTime(TFiscalPrinter& p) { return p.Send(p.Cmd(0xFF03).Password()); }
-int FNGetInfoExchangeStatus(TFiscalPrinter& p) { return p.Send(p.Cmd(0xFF39).Password()); }
+int FNGetSerial(TFiscalPrinter& p) { return p.WithPassword<0xFF02>(); }
+int FNGetExpirationTime(TFiscalPrinter& p) { return p.WithPassword<0xFF03>(); }
+int FNGetInfoExchangeStatus(TFiscalPrinter& p) { return p.WithPassword<0xFF39>(); }
 int FNGetOSUSupportStatus(TFiscalPrinter& p) { return p.Send(p.Cmd(0xFE0F).Number(2, 4)); }
 int FNGetNonClearableSumm(TFiscalPrinter& p) { return p.Send(p.Cmd(0xFEF4).Number(0, 4)); }
 
@@ -48,7 +48,7 @@ int FNGetNonClearableSummEx(TFiscalPrinter& p) {
 
 int FNResetState(TFiscalPrinter& p) { return p.Send(p.Cmd(0xFF07).Password().Byte(p.RequestType)); }
 int FNCancelDocument(TFiscalPrinter& p) {
-    return p.endReceipt(ReceiptEnd::Cancelled, p.whenPrinted(p.Cmd(0xFF08).Password()));
+    return p.endReceipt(ReceiptEnd::Cancelled, p.PrintWithPassword<0xFF08>());
 }
 
 int WriteRNMTj(TFiscalPrinter& p) { return p.Send(p.Cmd(0x0E).Password().Text(p.RNM, 16)); }
@@ -67,16 +67,14 @@ int FNGetFiscalizationResultByNumber(TFiscalPrinter& p) {
     return p.Send(p.Cmd(0xFF4C).Password().Byte(p.RegistrationNumber));
 }
 
-int FNBuildCalculationStateReport(TFiscalPrinter& p) {
-    return p.whenPrinted(p.Cmd(0xFF38).Password());
-}
+int FNBuildCalculationStateReport(TFiscalPrinter& p) { return p.PrintWithPassword<0xFF38>(); }
 int FNCloseFiscalMode(TFiscalPrinter& p) { return p.SendAuth(p.Cmd(0xFF3E).Password()); }
 
 // What OpenSession may have to register first is refused once the opening has begun.
 int FNBeginOpenSession(TFiscalPrinter& p) {
     return p.guarded([&] {
         p.ChangeOfFormat().EnsureFFD12();
-        p.Check(p.whenPrinted(p.Cmd(0xFF41).Password()));
+        p.Check(p.PrintWithPassword<0xFF41>());
     });
 }
 
