@@ -50,6 +50,8 @@ function(talvex_tests name)
                                              GTest::gmock_main)
   list(JOIN layers "," joined)
   set_target_properties(test_${name} PROPERTIES LINK_LIBRARY_OVERRIDE "WHOLE_ARCHIVE,${joined}")
-  gtest_discover_tests(test_${name} DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 120 ENVIRONMENT
-    "TALVEX_USER_DATA=${CMAKE_BINARY_DIR}/test-data/user;TALVEX_COMMON_DATA=${CMAKE_BINARY_DIR}/test-data/common")
+  # Each variable in a property of its own: the tests would get only the first of a list.
+  gtest_discover_tests(test_${name} DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 120
+    ENVIRONMENT TALVEX_USER_DATA=${CMAKE_BINARY_DIR}/test-data/user
+    ENVIRONMENT_MODIFICATION TALVEX_COMMON_DATA=set:${CMAKE_BINARY_DIR}/test-data/common)
 endfunction()
