@@ -19,7 +19,7 @@ namespace documents {
 // DocumentNumber says which one.
 int Find(TFiscalPrinter& p);
 int Request(TFiscalPrinter& p);  // its blocks are read by the command FF3B
-// One tag of a registration, or for wholeRegistration the report for ReadBlock.
+// One tag of a registration, or for wholeRegistration the report in such blocks.
 int RequestRegistration(TFiscalPrinter& p);
 inline constexpr int wholeRegistration = 65535;  // as TagNumber
 

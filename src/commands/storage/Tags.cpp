@@ -166,7 +166,6 @@ int FNSendAutomatNumber(TFiscalPrinter& p, const std::string& number) {
     return sendText(p, 1036, number, 20);
 }
 
-// Whether the register prints the user's attribute; registers of the second family do not say.
 int ReadPrintUserRequisite(TFiscalPrinter& p, std::int32_t& value) {
     value = 0;
     return p.guarded([&] {
