@@ -94,7 +94,7 @@ class TFiscalPrinter : public TDriverState {
     // For what the driver does on its own account: one command and the payload of its answer. They
     // raise what fails, change neither the host's properties nor its results, and no plug-in hears
     // of them. A question is put again for so long while the line is lost or the printer busy.
-    Bytes Execute(const Command& command);
+    Bytes Execute(const Command& command, std::chrono::milliseconds most = std::chrono::hours(1));
     Bytes Ask(const Command& question, std::chrono::milliseconds patience);
 
     // What several plug-ins ask within one round of hooks is sent once.

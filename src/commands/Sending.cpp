@@ -131,9 +131,10 @@ int TFiscalPrinter::checkMoneyUnits(const Command& command) try {
 }
 
 Bytes TFiscalPrinter::Ask(const Command& question, std::chrono::milliseconds patience) {
+    constexpr std::chrono::seconds mostForOne{5};  // or one that is lost outlasts the patience
     const Patience wait(patience, std::chrono::milliseconds(100));
     for (;;) try {
-            return Execute(question);
+            return Execute(question, mostForOne);
         } catch (const std::exception& error) {
             const auto* known = dynamic_cast<const EDriverError*>(&error);
             const int code = known ? known->ErrorCode() : result::OtherFailure;
@@ -142,12 +143,13 @@ Bytes TFiscalPrinter::Ask(const Command& question, std::chrono::milliseconds pat
         }
 }
 
-Bytes TFiscalPrinter::Execute(const Command& command) {
+Bytes TFiscalPrinter::Execute(const Command& command, std::chrono::milliseconds most) {
     if (command.failure()) throw *command.failure();
     if (updateIsRunning()) RaiseError(result::UpdateRunning, GetRes(text::UpdateRunning));
     const std::lock_guard guard(sendLock_);
     const DriverBusy busy;
     TCommandRec record = announce(command.bytes());
+    record.Timeout = static_cast<int>(std::min<std::int64_t>(record.Timeout, most.count()));
     try {
         exchange(record);
     } catch (const EDriverError& error) {

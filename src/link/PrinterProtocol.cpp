@@ -206,6 +206,7 @@ void TPrinterProtocol::readLostAnswer(const TCommandRec& command) {
         // The rest of a damaged frame is no reply, and the port may have closed over it.
         port_->Purge();
         if (!port_->GetOpened()) reconnect();
+        setTimeout(params_.Timeout);  // the register has had the command's own time
         askForAnswer(&command);
     } else if (!readAnswerFrame(&command)) {
         // The answer may still come, and would then pass for the next command's.

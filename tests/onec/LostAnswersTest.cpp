@@ -126,7 +126,8 @@ class LostAnswers : public Device1C, public testing::WithParamInterface<Work> {
             const bool goesOn = hasHappened;
             if (!told.empty()) text += " / " + (told = runWith(next, other));
             if (!told.empty()) told = run();
-            const std::string where = fmt::format("at command {}, then {}: {}", command, other, text);
+            const std::string where =
+                fmt::format("at command {}, then {}: {}", command, other, text);
             EXPECT_EQ(told, "") << where;
             EXPECT_EQ(done(), before + 1) << where;
             call([&] { PutBackFields(object); });
@@ -167,9 +168,7 @@ TEST_P(LostAnswers, SurviveAProgramThatIsKilled) {
     }
 }
 
-TEST_P(LostAnswers, LeaveNothingUndoneOrDoneTwice) {
-    failAtEachCommand(Fault::Cut, Fault::Vanish);
-}
+TEST_P(LostAnswers, LeaveNothingUndoneOrDoneTwice) { failAtEachCommand(Fault::Cut, Fault::Vanish); }
 TEST_P(LostAnswers, SurviveARestart) { failAtEachCommand(Fault::Restart, Fault::Cut); }
 TEST_P(LostAnswers, SurviveARestartThatNobodyNoticed) {
     failAtEachCommand(Fault::Restarted, Fault::Restart);
@@ -196,6 +195,21 @@ TEST_P(LostAnswers, AskASilentRegisterOnceMore) {
         EXPECT_LE(questions, 2 * one) << "at command " << command;
         device.behave();
     }
+}
+
+// The closing has had its own time; the rest is short.
+TEST_F(Device1C, WaitsNoLongerForASilentRegisterThanItMust) {
+    object.Params.Timeout = 50;
+    object.Open2();
+    driver.set(&ITalvex49::Set_UseCommandTimeout, true);
+    driver.set(&ITalvex49::Set_CommandTimeout, 2000);
+    int number = 0, shift = 0;
+    receipts::OpenCheck(object, true, false, true, number, shift);
+    receipts::PrintFiscalString(object, "Чай", 1, 10, 10, 1, 0);
+    device.misbehave("85", Fault::Vanish);
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_NE(failure([&] { receipts::CloseCheck(object, 10, 0, 0, 0, 0); }), "");
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(3500));
 }
 
 // Standards 1.0 and 1.1 sell call by call. A line that fails ends the sale; a closing that fails is
@@ -245,6 +259,11 @@ TEST_P(LostCalls, AgreeWithTheLedger) {
         hasHappened = device.behave();
         object.Params.Timeout = 2000;
         driver.set(&ITalvex49::Set_CommandTimeout, 5000);
+        if (isFilled && !told.empty()) {
+            device.misbehave("", Fault::Vanish, 0, 1 + command % 7);
+            told = run(close);
+            device.behave();
+        }
         if (isFilled && !told.empty()) told = run(close);
         if (told.empty()) {
             EXPECT_EQ(made(), before + 1) << where;
@@ -264,10 +283,73 @@ TEST_F(Device1C, CancelsNoReceiptThatTheCustomerHas) {
     EXPECT_THAT(failure([&] { receipts::CloseCheck(object, 10, 0, 0, 0, 0); }),
                 testing::EndsWith("Неизвестно, сделан ли документ"));
     device.behave();
-    object.ApplyDeviceParams();
-    EXPECT_EQ(failure([&] { receipts::CancelCheck(object); }),
-              "2000 Чек закрыт - операция невозможна");
+    for (int attempt = 0; attempt < 2; ++attempt) {
+        object.ApplyDeviceParams();
+        EXPECT_EQ(failure([&] { receipts::CancelCheck(object); }),
+                  "2000 Чек закрыт - операция невозможна");
+    }
     receipts::OpenCheck(object, true, false, false, number, shift);
+}
+
+// The closing never arrives, and somebody else sells.
+TEST_F(Device1C, TakesNoReceiptOfAnotherProgramForItsOwn) {
+    object.Open2();
+    int number = 0, shift = 0;
+    receipts::OpenCheck(object, true, false, true, number, shift);
+    receipts::PrintFiscalString(object, "Чай", 1, 10, 10, 1, 0);
+    device.misbehave("85", Fault::Deaf);
+    device.misbehave("FF 01", Fault::Cut, 0, 2);
+    EXPECT_NE(failure([&] { receipts::CloseCheck(object, 10, 0, 0, 0, 0); }), "");
+    object.ApplyDeviceParams();
+    object.WaitForConnect();
+    object.CancelReceipt();
+    driver.set(&ITalvex49::Set_Quantity, 1);
+    driver.set(&ITalvex49::Set_Price, Currency{30'000});
+    object.Do(&ITalvex49::Sale);
+    driver.set(&ITalvex49::Set_Summ1, Currency{30'000});
+    object.Do(&ITalvex49::CloseCheck);
+    object.FIsOpenedCheck = true;
+    EXPECT_NE(failure([&] { receipts::CloseCheck(object, 10, 0, 0, 0, 0); }), "");
+}
+
+// 1C sells the line once more. The receipt must not have it twice.
+TEST_F(Device1C, CountsALineOnlyWithItsDiscount) {
+    object.Open2();
+    int number = 0, shift = 0;
+    receipts::OpenCheck(object, true, false, true, number, shift);
+    const auto sell = [&] { receipts::PrintFiscalString(object, "Чай", 3, 10, 27, 1, 0); };
+    device.answer("86", "86 33", 1);
+    EXPECT_NE(failure(sell), "");
+    sell();
+    EXPECT_EQ(failure([&] { receipts::CloseCheck(object, 57, 0, 0, 0, 0); }),
+              "2000 Чек закрыт - операция невозможна");
+    EXPECT_EQ(till.documents().back().form, Form::ShiftOpening);
+}
+
+// A deposit is known by its sum and by what others have put in, not by a count alone.
+TEST_F(Device1C, MovesCashOnceBesideOthers) {
+    object.Open3();
+    call([&] { printing::OpenShift(object); });
+    const auto deposit = [&](double sum) {
+        return failure([&] { call([&] { receipts::CashInOutcome(object, sum); }); });
+    };
+    const auto depositElsewhere = [&](Currency sum) {
+        object.ApplyDeviceParams();
+        object.WaitForConnect();
+        driver.set(&ITalvex49::Set_Summ1, sum);
+        object.Do(&ITalvex49::CashIncome);
+    };
+    for (const Fault fault : {Fault::Cut, Fault::Deaf}) {  // made, not made
+        const auto drawer = till.money(241);
+        device.misbehave("50", fault);
+        device.misbehave("1B", Fault::Cut, 0, 2);
+        EXPECT_NE(deposit(5), "");
+        device.behave();
+        if (fault == Fault::Deaf) depositElsewhere({70'000});
+        EXPECT_EQ(deposit(9), "");
+        EXPECT_EQ(deposit(5), "");
+        EXPECT_EQ(till.money(241), drawer + 500 + 900 + (fault == Fault::Deaf ? 700 : 0));
+    }
 }
 
 TEST_F(Device1C, SharesItsRegisterWithAnotherProgram) {

@@ -172,6 +172,18 @@ TEST_F(Shifts3, BeginAtTheRightTime) {
     }
 }
 
+TEST_F(Shifts3, OpenThoughTheClockWasSetByHalf) {
+    const auto now = talvex::localNow().time;
+    till.setClock(std::chrono::sys_days(std::chrono::year(now.year) / now.month / now.day));
+    till.passTime(std::chrono::hours(now.hour >= 12 ? 3 : 20));
+    object.Params.CheckClock = true;
+    device.misbehave("22", emulator::Fault::Cut);
+    EXPECT_NE(failure([&] { OpenShift(object, input, state); }), "");
+    object.ApplyDeviceParams();
+    EXPECT_EQ(failure([&] { OpenShift(object, input, state); }), "");
+    EXPECT_EQ(till.documents().back().form, emulator::Form::ShiftOpening);
+}
+
 TEST_F(Shifts3, TakeCashWhateverComesAfterwards) {
     OpenShift(object, input, state);
     till.setMoney(241, 100'000);

@@ -4,6 +4,8 @@
 
 #include "onec/DocumentShop.h"
 #include "onec/Xmllint.h"
+#include "platform/SettingsStore.h"
+#include "plugins/pinpad/CardTerminal.h"
 
 using testing::Contains;
 using testing::ElementsAre;
@@ -83,6 +85,44 @@ TEST_F(Standard22, OpensShifts) {
     EXPECT_EQ(openShift("2"), "");
     EXPECT_THAT(std::vector(object.out.begin() + 1, object.out.end()), ElementsAre("3", last()));
     EXPECT_EQ(count(Form::ShiftOpening), 3u);
+}
+
+// Whatever makes the driver sell it again, within one call or in the next.
+TEST_F(Standard22, ChargesACardOnceForOneReceipt) {
+    const CardTerminal terminal;
+    changeSettings(SettingsRoot::User, [&](SettingsKey& root) {
+        root.make("SOFTWARE\\Veltaria\\Talvex\\PinpadOrvikPlugin").values = {
+            {"Enabled", 1}, {"Host", terminal.address()}, {"TransactionTimeout", 2000}};
+    });
+    object.call("Отключить", {Variant("1")});
+    object = Object1C("Addin.VXTalvex1C22");
+    open(object, port);
+    openShift();
+    device.restartInto([this](emulator::Line& line) {
+        till.loseReceipt();
+        line.cut();
+    });
+    const auto sell = [&](const char* name) {
+        const std::string xml = fmt::format(
+            "<CheckPackage><Parameters PaymentType=\"1\" TaxVariant=\"0\" CashierName=\"Иванова\"/>"
+            "<Positions><FiscalString Name=\"{}\" Quantity=\"1\" PriceWithDiscount=\"10\" "
+            "SumWithDiscount=\"10\" Tax=\"20\"/></Positions><Payments Cash=\"0\" "
+            "ElectronicPayment=\"10\" AdvancePayment=\"0\" Credit=\"0\" CashProvision=\"0\"/>"
+            "</CheckPackage>",
+            name);
+        return run("СформироватьЧек", {Variant(false), Variant(xml.c_str()), Variant(), Variant(),
+                                       Variant(), Variant()});
+    };
+    device.answer("FF 45", "FF 45 2F", 1);
+    EXPECT_EQ(sell("The storage falls silent"), "");
+    EXPECT_EQ(terminal.ledger().size(), 1u);
+    device.answer("FF 45", "FF 45 6B", 1);
+    EXPECT_THAT(sell("The paper has run out"), HasSubstr("Картой оплачено 10.00"));
+    EXPECT_EQ(sell("The paper has run out"), "");
+    EXPECT_EQ(terminal.ledger().size(), 2u);
+    EXPECT_EQ(sell("The paper has run out"), "") << "a customer who buys the same";
+    EXPECT_EQ(terminal.ledger().size(), 3u);
+    EXPECT_EQ(count(Form::Receipt), 3u);
 }
 
 TEST_F(Standard22, TellsOfTheShiftThatItCloses) {

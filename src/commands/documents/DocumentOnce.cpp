@@ -64,9 +64,8 @@ std::uint32_t DocumentOnce::findAfter(const OwedDocument& owed) {
     const auto last = device_.last(expected);
     if (!last) RaiseError(result::OtherFailure, device_.lastFailure());
     if (!isCash(expected)) {
-        const auto found =
-            documents::FindAfter(expected, before, *last,
-                                 [&](std::uint32_t number) { return device_.read(number); });
+        const auto found = documents::FindAfter(
+            expected, before, *last, [&](std::uint32_t number) { return device_.read(number); });
         if (found) document_ = *found;
         return found ? found->number : 0;
     }

@@ -28,8 +28,8 @@ class DocumentRegister {
     virtual std::optional<NumberedDocument> last(const ExpectedDocument& expected) = 0;
     virtual StoredDocument read(std::uint32_t number) = 0;
     virtual std::string lastFailure() = 0;
-    virtual void comeBack() {}     // behind an answer that was lost
-    virtual void cancelBegun() {}  // what an earlier call could not cancel
+    virtual void comeBack() {}                       // behind an answer that was lost
+    virtual void cancelBegun() {}                    // what an earlier call could not cancel
     virtual bool hasReceiptOpen() { return false; }  // which is that of this document
 };
 
@@ -40,7 +40,7 @@ class DocumentOnce {
                  ExpectedDocument expected);
 
     bool exists() const { return exists_; }
-    bool isUnsettled() const { return isUnsettled_; }  // nobody can tell yet
+    bool isUnsettled() const { return isUnsettled_; }             // nobody can tell yet
     const StoredDocument& document() const { return document_; }  // that exists; no cash movement
     const std::string& call() const { return call_; }
     // Of a receipt, as the register tells it right before the closing.

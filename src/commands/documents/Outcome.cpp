@@ -58,8 +58,7 @@ bool IsExpected(const ExpectedDocument& expected, const StoredDocument& document
     const int type = document.type == fiscal::StrictCorrection ? fiscal::Correction : document.type;
     return std::ranges::count(expected.types, type) &&
            (!expected.operation || document.operation == *expected.operation) &&
-           (!expected.total ||
-            std::abs(document.total.units - expected.total->units) <= kopeck);
+           (!expected.total || std::abs(document.total.units - expected.total->units) <= kopeck);
 }
 
 }  // namespace talvex::documents

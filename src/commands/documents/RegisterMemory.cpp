@@ -46,8 +46,8 @@ NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE_WITH_DEFAULT(CardPayment, call, document, kop
                                                 lastRRN, isDone, rrn, slip, terminal)
 NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE(CloudDocument, id, sentAt)
 NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE(TableField, table, row, field, value)
-NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE_WITH_DEFAULT(RegisterMemory, documents, payments,
-                                                isDamaged, cloudDocuments, hasReceiptOpen, fields)
+NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE_WITH_DEFAULT(RegisterMemory, documents, payments, isDamaged,
+                                                cloudDocuments, hasReceiptOpen, fields)
 
 namespace {
 

@@ -31,7 +31,7 @@ struct OwedDocument {
 
 // What a card has paid, or may have paid, for a receipt that is not closed yet.
 struct CardPayment {
-    static constexpr int noReceipt = -1;
+    static constexpr int noReceipt = -1, lostReceipt = -2;
 
     std::string call;  // that hands over the whole receipt; nothing when the host makes it itself
     int document = noReceipt;  // the number of the open receipt
@@ -59,8 +59,8 @@ struct TableField {
 
 struct RegisterMemory {
     std::vector<OwedDocument> documents;
-    std::vector<CardPayment> payments;  // one for a call
-    bool isDamaged = false;             // what cards have paid is not known
+    std::vector<CardPayment> payments;                    // one for a call
+    bool isDamaged = false;                               // what cards have paid is not known
     std::map<std::string, CloudDocument> cloudDocuments;  // by their calls
     bool hasReceiptOpen = false;                          // that nobody will go on with
     std::vector<TableField> fields;  // with the values that they are to get back

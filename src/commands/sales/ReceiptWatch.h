@@ -28,7 +28,7 @@ class ReceiptWatch {
 
     TLogger logger_{"ReceiptWatch"};
     int unseenEnds_ = 0;
-    bool isOpen_ = false, isUnknown_ = false;
+    bool isOpen_ = true, isUnknown_ = true;  // an earlier program may have left one
 };
 
 }  // namespace talvex

@@ -4,12 +4,12 @@
 
 #include <algorithm>
 
+#include "commands/documents/RegisterMemory.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
 #include "foundation/Format.h"
 #include "foundation/Texts.h"
 #include "onec/Texts1C.h"
-#include "commands/documents/RegisterMemory.h"
 
 namespace talvex {
 

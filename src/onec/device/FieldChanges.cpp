@@ -27,11 +27,6 @@ void FieldChanges::waitForOthers() {
     lock_ = lock;
 }
 
-FieldChanges::~FieldChanges() {
-    PutBack();
-    if (lock_) lock_->unlock();
-}
-
 void FieldChanges::Write(int table, int row, int field, std::string_view value) {
     waitForOthers();
     std::string former = device_.ReadTableStr(table, row, field);
@@ -62,6 +57,7 @@ void FieldChanges::PutBack() {
             break;
         }
     settle(left);
+    if (lock_) std::exchange(lock_, std::nullopt)->unlock();
 }
 
 // Ahead of the change: the register may take a value whose answer is lost.

@@ -10,8 +10,8 @@
 
 #include <string_view>
 
-#include "onec/device/Device1C.h"
 #include "commands/documents/RegisterMemory.h"
+#include "onec/device/Device1C.h"
 #include "platform/NamedLock.h"
 
 namespace talvex {
@@ -24,7 +24,7 @@ class FieldChanges {
 
     explicit FieldChanges(TDevice1C& device, Kind kind = Kind::Temporary)
         : device_(device), kind_(kind) {}
-    ~FieldChanges();
+    ~FieldChanges() { PutBack(); }
     FieldChanges(const FieldChanges&) = delete;
     FieldChanges& operator=(const FieldChanges&) = delete;
 

@@ -1,5 +1,5 @@
-// A document that 1C asks a register for: see DocumentOnce. 1C has its answer when the call that made
-// the document has succeeded; see ForgetTold.
+// A document that 1C asks a register for: see DocumentOnce. 1C has its answer when the call that
+// made the document has succeeded; see ForgetTold.
 //
 //     FiscalDocument report(device, {{fiscal::ShiftOpening}}, "OpenShift", package);
 //     if (!report.Exists()) {
@@ -40,8 +40,10 @@ class FiscalDocument : private DocumentRegister {
     // The same, and waits until it is printed.
     template <class Interface>
     void PrintAndWait(HRESULT (Interface::*method)(LONG*)) {
-        device_.printAndWait(
-            [&] { return once_.make([&] { return device_.Driver().run(method); }); }, false);
+        PrintAndWait([&] { return device_.Driver().run(method); });
+    }
+    void PrintAndWait(FunctionRef<int()> command) {
+        device_.printAndWait([&] { return once_.make(command); }, false);
     }
 
     // The steps that begin the document and make it. When one fails, what was begun is cancelled,

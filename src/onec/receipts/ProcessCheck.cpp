@@ -2,13 +2,13 @@
 
 #include <stdexcept>
 
+#include "commands/documents/RegisterMemory.h"
 #include "foundation/BinUtils.h"
 #include "foundation/DriverError.h"
 #include "foundation/PrinterModel.h"
 #include "onec/device/FieldChanges.h"
 #include "onec/device/FiscalDocument.h"
 #include "onec/device/Printing1C.h"
-#include "commands/documents/RegisterMemory.h"
 #include "onec/device/Tags1C.h"
 #include "onec/receipts/FiscalLine.h"
 #include "onec/receipts/Receipts1C.h"

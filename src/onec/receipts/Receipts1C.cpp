@@ -44,9 +44,8 @@ void Begin(TDevice1C& device, int& CheckNumber, int& SessionNumber) {
     device.FSum.emplace();
     ReadNumbers(device, CheckNumber, SessionNumber);
     // The register may lose one, and gives its numbers to the next.
-    device.FReceiptName = fmt::format(
-        "{}/{} {}", SessionNumber, CheckNumber,
-        std::chrono::system_clock::now().time_since_epoch().count());
+    device.FReceiptName = fmt::format("{}/{} {}", SessionNumber, CheckNumber,
+                                      std::chrono::system_clock::now().time_since_epoch().count());
 }
 
 void Open(TDevice1C& device, bool IsFiscalCheck, bool IsReturnCheck, bool CancelOpenedCheck,
@@ -269,14 +268,13 @@ void CloseCheck(TDevice1C& device, double Cash, double PayByCard, double PayByCr
         CheckPrinterRecOpened(device);
         if (const auto subtotal = CheckOwnReceipt(device))
             receipt.ExpectTotal(closingTotal(*subtotal, DiscountOnCheck));
-        driver.set(&ITalvex49::Set_Summ1, sums[0]);
-        driver.set(&ITalvex49::Set_Summ2, sums[1]);
-        driver.set(&ITalvex49::Set_Summ3, sums[2]);
-        driver.set(&ITalvex49::Set_Summ4, sums[3]);
-        driver.set(&ITalvex49::Set_StringForPrinting, "");
-        driver.set(&ITalvex49::Set_DiscountOnCheck, DiscountOnCheck);
-        SetTaxes(driver, {});
-        receipt.PrintAndWait(&ITalvex49::CloseCheck);
+        receipt.PrintAndWait([&] {
+            SetSums(driver, sums);
+            driver.set(&ITalvex49::Set_StringForPrinting, "");
+            driver.set(&ITalvex49::Set_DiscountOnCheck, DiscountOnCheck);
+            SetTaxes(driver, {});
+            return driver.run(&ITalvex49::CloseCheck);
+        });
     }
     device.FIsOpenedCheck = false;
 }
@@ -379,8 +377,7 @@ void MoveCash(TDevice1C& device, double Amount, std::string_view cashierName,
     device.WaitForPrinting();
     constexpr int deposits = 155, withdrawals = 156;
     const Currency sum = DoubleToCurrency(std::fabs(Amount));
-    FiscalDocument movement(device,
-                            {.total = sum, .counter = Amount < 0 ? withdrawals : deposits},
+    FiscalDocument movement(device, {.total = sum, .counter = Amount < 0 ? withdrawals : deposits},
                             "CashInOutcome", package);
     if (movement.Exists()) return;
     CheckReceiptClosed(device);

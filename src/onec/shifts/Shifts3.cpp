@@ -43,6 +43,9 @@ void makeReport(TDevice1C& device, const Report& report, std::string_view InputP
     const TInputParametersRec input = XMLToInputParameters(InputParameters);
     FiscalDocument document(device, {{report.type}}, report.name, InputParameters);
     if (!document.Exists()) {
+        // A register that awaits the confirmation of its date does nothing else.
+        if (report.type == fiscal::ShiftOpening && device.Params.CheckClock)
+            CheckClock(device, localNow().time);
         CancelCheckIfOpened(device);
         device.SetCashierPassword(input.CashierName);
         document.MakeOrCancel([&] {
@@ -70,9 +73,7 @@ void CancelCheckIfOpened(TDevice1C& device) {
 }
 
 void OpenShift(TDevice1C& device, std::string_view InputParameters, std::string& OutputParameters) {
-    const auto begin = [&](const TInputParametersRec&) {
-        if (device.Params.CheckClock) CheckClock(device, localNow().time);
-    };
+    const auto begin = [](const TInputParametersRec&) {};
     makeReport(device, {"OpenShift", fiscal::ShiftOpening, open, begin, &ITalvex49::OpenSession},
                InputParameters, OutputParameters);
 }
@@ -153,7 +154,8 @@ void CheckClock(TDevice1C& device, const DateTime& now) {
     device.Logger().Debug("Текущее время: {}; Время в ККТ: {}", dateToText(computer).value_or(""),
                           dateToText(till).value_or(""));
     const double seconds = std::round(std::abs(computer - till) * secondsOfDay);
-    if (seconds < tolerated || seconds >= secondsOfDay) return;
+    const bool isHalfSet = driver.get(&ITalvex49::Get_ECRMode) == mode::DateAwaited;
+    if (!isHalfSet && (seconds < tolerated || seconds >= secondsOfDay)) return;
     device.Logger().Debug("Установка даты и времени");
     driver.set(&ITalvex49::Set_Date, std::floor(computer));
     device.Do(&ITalvex49::SetDate);

@@ -108,9 +108,9 @@ void TPinpadOrvikPlugin::BeforeCommand(std::uint16_t command) {
     if (paid) slip_ = paid->slip;
     if (cancelsReceipt(command)) return;
     if (paid && paid->kopecks != kopecks)
-        RaiseError(result::OtherFailure,
-                   Format(GetRes("Pinpad: По этому чеку картой уже оплачено %s"),
-                          toText(paid->kopecks)));
+        RaiseError(
+            result::OtherFailure,
+            Format(GetRes("Pinpad: По этому чеку картой уже оплачено %s"), toText(paid->kopecks)));
     // A sale returned by card is paid back at the terminal, by the cashier.
     constexpr int sale = 0, purchase = 1;
     if (paid || kopecks <= 0 || (kind != sale && kind != purchase)) return;
@@ -131,8 +131,8 @@ void TPinpadOrvikPlugin::failOnce(const std::string& what) {
                       what));
 }
 
-// What has been paid for the receipt that is open. One that is handed over whole may have been begun
-// anew; but the next customer may buy the same when the first one has left.
+// What has been paid for the receipt that is open. One that is handed over whole may have been
+// begun anew; but the next customer may buy the same when the first one has left.
 std::optional<CardPayment> TPinpadOrvikPlugin::earlier(int document, bool paysByCard) {
     constexpr std::int64_t longest = 10 * 60;  // s
     const bool wasLost = driver_.Receipts().hasLostOne(unseenEnds_);
@@ -145,15 +145,20 @@ std::optional<CardPayment> TPinpadOrvikPlugin::earlier(int document, bool paysBy
     const auto found = std::ranges::find(memory.payments, call, &CardPayment::call);
     if (found == memory.payments.end()) return std::nullopt;
     std::optional<CardPayment> paid = *found;
-    const bool isMeant = call.empty() ? paid->document == document
-                                      : std::time(nullptr) - paid->startedAt < longest;
-    if (isMeant && !(call.empty() && wasLost)) return paid;
+    if (call.empty() && wasLost && paid->document == document) {
+        paid->document = CardPayment::lostReceipt;
+        note(*paid);
+    }
+    const bool wasMeant = paid->document == CardPayment::lostReceipt;
+    const bool isMeant =
+        call.empty() ? paid->document == document : std::time(nullptr) - paid->startedAt < longest;
+    if (isMeant) return paid;
     if (!paysByCard) return std::nullopt;
     if (!paid->isDone) paid = settle(*paid);
     if (!paid) return std::nullopt;
     end(*paid);
     // The register has lost the receipt, and the same customer may stand there with another one.
-    if (isMeant)
+    if (wasMeant)
         failOnce(Format(GetRes("Чек, оплаченный картой на %s, не закрыт"), toText(paid->kopecks)));
     return std::nullopt;
 }

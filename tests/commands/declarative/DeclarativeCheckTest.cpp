@@ -82,8 +82,7 @@ TEST_F(Declarative, ReceiptGoesOutAsTheHostDescribesIt) {
                     "FF 46 1E 00 00 00 01 60 E3 16 00 00 00 1A 04 00 00 00 FF FF FF FF FF FF FF FF "
                     "FF FF 01 00 04 01 D7 E0 E9",
                     "FF 4D 1E 00 00 00 CD 04 06 00 1D 00 00 00 00 00", "89 1E 00 00 00",
-                    "FF 01 1E 00 00 00",
-                    "FF 45 1E 00 00 00 D0 07 00 00 00" + zeros + " 01"));
+                    "FF 01 1E 00 00 00", "FF 45 1E 00 00 00 D0 07 00 00 00" + zeros + " 01"));
     EXPECT_THAT(printer.DeclarativeOutput,
                 StartsWith(R"({"status":"done","result":{"number":12,"fp":"4063516280",)"
                            R"("datetime":"2024-03-05T14:07:00.000Z","change":4.25,)"));
@@ -158,8 +157,9 @@ TEST_F(Declarative, WhatTheHostHearsAgreesWithTheLedger) {
             before = receipts();
             const auto [isTold, hasHappened] = renderWith(faults[kind], command);
             goesOn = hasHappened;
-            if (!isTold && !renderWith(faults[(kind + 1) % 4], 1 + command * 7 % 31).first)
+            if (!isTold && !renderWith(faults[(kind + 1) % 4], 1 + command * 7 % 31).first) {
                 EXPECT_EQ(render(two), 0) << printer.DeclarativeOutput;
+            }
             EXPECT_EQ(receipts(), before + 1) << "at command " << command;
             EXPECT_EQ(till.documents().back().content.all(1059).size(), 2);
         }

@@ -4,6 +4,7 @@
 #include <fstream>
 
 #include "commands/PrinterFixture.h"
+#include "commands/declarative/DeclarativeCheck.h"
 #include "commands/sales/Sales.h"
 #include "commands/shifts/Shifts.h"
 #include "emulator/till/Till.h"
@@ -188,6 +189,45 @@ TEST_F(Pinpad, ACancelledReceiptInCashIsNotTheOnePaidByCard) {
         sell();
     }
     EXPECT_THAT(terminal.ledger(), ElementsAre(charged, charged));
+}
+
+// The register loses its power and the receipt, and gives the number to the next one. That may be
+// the same customer's.
+TEST_F(Pinpad, APaymentIsNotThatOfTheReceiptAfterALostOne) {
+    device.misbehave("85", Fault::Deaf);
+    EXPECT_EQ(sales::CloseCheck(printer), -1);
+    till.loseReceipt();
+    sell();
+    EXPECT_EQ(sales::CloseCheck(printer), -8);
+    EXPECT_THAT(printer.ResultCodeDescription, HasSubstr("картой на 1234.56, не закрыт"));
+    EXPECT_THAT(terminal.ledger(), ElementsAre(charged));
+    EXPECT_EQ(sales::CloseCheck(printer), 0) << printer.ResultCodeDescription;
+    EXPECT_THAT(terminal.ledger(), ElementsAre(charged, charged));
+}
+
+// The driver cancels it, and the host hands it in again.
+TEST_F(Pinpad, AWholeReceiptIsPaidOnceHoweverOftenItFails) {
+    const auto render = [&](const char* name) {
+        printer.DeclarativeInput =
+            R"({"operation_type":"in","tax_system_type":1,"total_cashless":1234.56,"items":[{)"
+            R"("price":1234.56,"quantity":1,"vat_type":1,"name":")" +
+            std::string(name) + "\"}]}";
+        return declarative::Render(printer);
+    };
+    constexpr auto told = "Картой оплачено 1234.56: повторите чек или верните деньги";
+    device.answer("FF 45", "FF 45 6B", 1);
+    EXPECT_EQ(render("Чай"), 107);
+    EXPECT_THAT(printer.ResultCodeDescription, HasSubstr(told));
+    device.answer("FF 46", "FF 46 6B", 1);
+    EXPECT_EQ(render("Чай"), 107);
+    EXPECT_THAT(printer.DeclarativeOutput, HasSubstr(told));
+    device.answer("FF 45", "FF 45 6B", 1);
+    EXPECT_EQ(render("Сахар"), 107) << "another customer";
+    EXPECT_EQ(render("Чай"), 0) << printer.ResultCodeDescription;
+    EXPECT_THAT(terminal.ledger(), ElementsAre(charged, charged));
+    EXPECT_EQ(render("Сахар"), 0) << "whose payment has ended with the first one's receipt";
+    EXPECT_EQ(render("Чай"), 0) << "a customer who buys the same";
+    EXPECT_THAT(terminal.ledger(), ElementsAre(charged, charged, charged, charged));
 }
 
 // A spare terminal knows nothing of the first one's payments, and its own last one is another's.
