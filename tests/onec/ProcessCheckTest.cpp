@@ -518,20 +518,25 @@ TEST_F(CloudShop, TwoTillsSellTheSameAtTheSameMoment) {
     other.BPOVersion = 22;
     other.Params = object.Params;
     object.Params.ODRetryTimeout = 2;
-    // The second one's answer is lost, and asked for when the first till is long through.
-    service.answers = {created, accepted, "", accepted, accepted};
-    std::jthread first([&] {
-        int number = 0, shift = 0;
-        std::string sign, site;
-        receipts::doProcessCheckOD(object, sale(tea()), number, shift, sign, site);
-    });
-    while (service.server.requests().size() < 2) std::this_thread::yield();
-    EXPECT_NE(failure([&] { make(other); }), "");
-    first.join();
-    FiscalDocument::ForgetTold(object);
-    make(other);
-    ASSERT_EQ(service.journal.size(), 2u);
-    EXPECT_NE(service.journal[0], service.journal[1]);
+    for (const bool isLost : {false, true}) {
+        service.journal.clear();
+        service.answers = {created, accepted};  // the first till's
+        if (isLost) service.answers.insert(service.answers.end(), {"", accepted, accepted});
+        const std::size_t before = service.server.requests().size();
+        std::jthread first([&] {
+            int number = 0, shift = 0;
+            std::string sign, site;
+            receipts::doProcessCheckOD(object, sale(tea()), number, shift, sign, site);
+            FiscalDocument::ForgetTold(object);
+        });
+        while (service.server.requests().size() < before + 2) std::this_thread::yield();
+        EXPECT_EQ(failure([&] { make(other); }).empty(), !isLost);
+        first.join();
+        if (isLost) make(other);
+        FiscalDocument::ForgetTold(other);
+        ASSERT_EQ(service.journal.size(), 2u);
+        EXPECT_NE(service.journal[0], service.journal[1]);
+    }
 }
 
 TEST(Cloud1C, SaysWhatTheServiceIs) {
