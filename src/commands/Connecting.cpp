@@ -8,6 +8,7 @@
 #include "commands/Patience.h"
 #include "commands/storage/BegunTag.h"
 #include "commands/storage/OperatorExchange.h"
+#include "commands/tables/PutBackFields.h"
 #include "foundation/DriverError.h"
 #include "foundation/Texts.h"
 #include "link/Drivers.h"
@@ -84,6 +85,7 @@ int TFiscalPrinter::DoConnect() {
     }
     if (FConnected) {
         logger_.Debug("Connected");
+        tables::PutBackFields(*this);
         if (PluginsEnabled) plugins_.Connect();
     }
     return code;

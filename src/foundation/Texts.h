@@ -31,6 +31,10 @@ inline constexpr std::string_view RemoteFailure = "Ошибка подключе
 inline constexpr std::string_view ResetFailed = "Не удалось сбросить ККМ";
 inline constexpr std::string_view ItemIsInReceipt = "Товар уже в чеке. %s";
 inline constexpr std::string_view DocumentUnsettled = "%s. Неизвестно, сделан ли документ";
+inline constexpr std::string_view PaidByCard =
+    "%s. Картой оплачено %s: повторите чек или верните деньги на терминале";
+inline constexpr std::string_view CardUnsettled =
+    "%s. Неизвестно, списано ли с карты %s: повторите чек или проверьте на терминале";
 inline constexpr std::string_view MoneyUnitsChanged =
     "ККТ считает деньги в других единицах, чем раньше. Повторите операцию";
 inline constexpr std::string_view UnknownTag = "Неизвестный тег";

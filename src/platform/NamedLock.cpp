@@ -119,6 +119,8 @@ bool NamedLock::lockFor(std::chrono::milliseconds time) {
     return entry_->lockUntil(FairLock::Clock::now() + time);
 }
 
+bool NamedLock::isNested() const { return entry_->depth > 1; }
+
 void NamedLock::unlock() {
     if (--entry_->depth == 0) entry_->descriptor.reset();
     entry_->threads.unlock();

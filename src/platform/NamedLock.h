@@ -21,6 +21,7 @@ class NamedLock {  // copies are the same lock
     void lock();
     bool lockFor(std::chrono::milliseconds time);
     void unlock();
+    bool isNested() const;  // the thread that holds it had taken it before
 
   private:
     struct Entry;

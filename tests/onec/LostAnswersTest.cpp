@@ -104,36 +104,49 @@ class LostAnswers : public Device1C, public testing::WithParamInterface<Work> {
     }
 
     // Short time-outs are for silence; a busy machine may then provoke some of its own.
-    void failAtEachCommand(Fault fault, int amount = 0, int timeout = 2000) {
-        for (int command = 1, hasHappened = true; hasHappened && !HasFailure(); ++command) {
-            const std::string where = fmt::format("at command {}", command);
+    std::string runWith(Fault fault, int command) {
+        const int timeout = fault == Fault::Restart ? 50 : 2000;
+        device.misbehave("", fault, fault == Fault::Vanish, command);
+        object.Params.Timeout = timeout;
+        driver.set(&ITalvex49::Set_CommandTimeout, 2 * timeout);
+        std::string told = run();
+        hasHappened = device.behave();
+        object.Params.Timeout = 2000;
+        driver.set(&ITalvex49::Set_CommandTimeout, 5000);
+        return told;
+    }
+
+    // And when the call is handed in again, the next thing goes wrong at some other command.
+    void failAtEachCommand(Fault fault, Fault next) {
+        hasHappened = true;
+        for (int command = 1; hasHappened && !HasFailure(); ++command) {
+            const int other = 1 + command * 7 % 31;
             const int before = done();
-            device.misbehave("", fault, amount, command);
-            object.Params.Timeout = timeout;
-            driver.set(&ITalvex49::Set_CommandTimeout, 2 * timeout);
-            const std::string told = run();
-            hasHappened = device.behave();
-            object.Params.Timeout = 2000;
-            driver.set(&ITalvex49::Set_CommandTimeout, 5000);
-            if (told.empty()) {
-                EXPECT_EQ(done(), before + 1) << where;
-                call([&] { PutBackFields(object); });
-            } else {
-                EXPECT_EQ(run(), "") << where << ", after " << told;
-                EXPECT_EQ(done(), before + 1) << where << ", after " << told;
-            }
+            std::string told = runWith(fault, command), text = told;
+            const bool goesOn = hasHappened;
+            if (!told.empty()) text += " / " + (told = runWith(next, other));
+            if (!told.empty()) told = run();
+            const std::string where = fmt::format("at command {}, then {}: {}", command, other, text);
+            EXPECT_EQ(told, "") << where;
+            EXPECT_EQ(done(), before + 1) << where;
+            call([&] { PutBackFields(object); });
             EXPECT_EQ(till.setting(17, 1, 7), "0") << where;
+            hasHappened = goesOn;
         }
     }
+
+    bool hasHappened = true;
 };
 
 // Killed twice at the same command, it is all the same to the register as if it had not lived on:
 // what it has noted by then is what the next program finds.
 TEST_P(LostAnswers, SurviveAProgramThatIsKilled) {
-    const auto notes = folder.path() / "user/settings.json", kept = folder.path() / "kept";
+    const auto notes = folder.path() / "user/Pinpad", kept = folder.path() / "kept";
     const auto copy = [](const auto& from, const auto& to) {
-        std::filesystem::copy_file(from, to, std::filesystem::copy_options::overwrite_existing);
+        std::filesystem::remove_all(to);
+        std::filesystem::copy(from, to, std::filesystem::copy_options::recursive);
     };
+    std::filesystem::create_directories(notes);
     device.onVanish([&] { copy(notes, kept); });
     for (int command = 1, hasHappened = true; hasHappened && !HasFailure(); ++command) {
         const std::string where = fmt::format("at command {}", command);
@@ -154,10 +167,16 @@ TEST_P(LostAnswers, SurviveAProgramThatIsKilled) {
     }
 }
 
-TEST_P(LostAnswers, LeaveNothingUndoneOrDoneTwice) { failAtEachCommand(Fault::Cut); }
-TEST_P(LostAnswers, SurviveARestart) { failAtEachCommand(Fault::Restart, 0, 50); }
-TEST_P(LostAnswers, SurviveARestartThatNobodyNoticed) { failAtEachCommand(Fault::Restarted); }
-TEST_P(LostAnswers, SurviveARegisterThatVanishes) { failAtEachCommand(Fault::Vanish, 1); }
+TEST_P(LostAnswers, LeaveNothingUndoneOrDoneTwice) {
+    failAtEachCommand(Fault::Cut, Fault::Vanish);
+}
+TEST_P(LostAnswers, SurviveARestart) { failAtEachCommand(Fault::Restart, Fault::Cut); }
+TEST_P(LostAnswers, SurviveARestartThatNobodyNoticed) {
+    failAtEachCommand(Fault::Restarted, Fault::Restart);
+}
+TEST_P(LostAnswers, SurviveARegisterThatVanishes) {
+    failAtEachCommand(Fault::Vanish, Fault::Restarted);
+}
 
 // The cashier waits for each question to a register that has fallen silent.
 TEST_P(LostAnswers, AskASilentRegisterOnceMore) {

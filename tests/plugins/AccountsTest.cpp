@@ -2,8 +2,8 @@
 
 #include "Accounts.h"
 #include "TestFolder.h"
+#include "commands/documents/RegisterMemory.h"
 #include "foundation/StorageRoot.h"
-#include "plugins/pinpad/CardNote.h"
 #include "plugins/receipt_copy/CopyFiles.h"
 #include "plugins/receipt_copy/CopyFixture.h"
 
@@ -20,10 +20,8 @@ TEST(Accounts, AllWriteWhatASaleWrites) {
     SetStorageType(0);
     for (const uid_t account : {5010, 5011})
         expectDone(startAs(account, cashiers, [&] {
-            const CardNote note("345678");
-            const auto earlier = note.read();
-            EXPECT_EQ(earlier.has_value(), account == 5011) << "of the cashier before";
-            note.write({.document = 7});
+            EXPECT_EQ(recall("345678").payments.size(), account == 5011) << "of the cashier before";
+            EXPECT_EQ(remember("345678", [](auto& memory) { memory.payments = {{}}; }), "");
             CopyFiles files;
             files.Params.SetDefaults();
             files.Params.EnabledDB = files.Params.EnabledTxt = true;

@@ -2,8 +2,8 @@
 
 #include "commands/FiscalPrinter.h"
 #include "commands/Kept.h"
+#include "commands/documents/DocumentOnce.h"
 #include "commands/documents/Documents.h"
-#include "commands/documents/Outcome.h"
 #include "commands/marking/Marking.h"
 #include "commands/sales/ReceiptSum.h"
 #include "commands/sales/Sales.h"
@@ -26,7 +26,11 @@ namespace {
 
 const TLogger logger("TDeclarativeCheck");
 
-class TDeclarativeCheck {
+std::string callOf(const TFiscalPrinter& p) {
+    return CallOf("RenderDeclarativeDocument", p.DeclarativeInput);
+}
+
+class TDeclarativeCheck : private DocumentRegister {
   public:
     TDeclarativeCheck(TFiscalPrinter& printer, const TCheckParamsRec& check)
         : p(printer), check_(check) {}
@@ -36,20 +40,26 @@ class TDeclarativeCheck {
         prepare();
         readIdentity(answer);
         if (check_.print_document) enablePrint(*check_.print_document);
-        const NumberedDocument before = documents::Last(p);
+        DocumentOnce receipt(*this, p.KnownSerialNumber(), callOf(p),
+                             {{fiscal::Receipt, fiscal::StrictForm}, check_.OperationType});
+        if (!receipt.exists()) make(receipt);
+        if (receipt.exists()) adopt(receipt.document());
+        tellOfSale(answer);
+    }
 
+  private:
+    void make(DocumentOnce& receipt) {
         p.CheckType = check_.OpenCheckType;
         p.Check(sales::OpenCheck(p));
         for (const TTLVTag& tag : check_.Tags) sendTag(tag);
         // The sum that is compared later cannot show what was lost ahead of the first item.
         if (!isOpen()) refuseAsClosed();
         for (const TCheckItemRec& item : check_.items) registerItem(item);
-        checkSum();
-        close(before);
-        tellOfSale(answer);
+        receipt.expectTotal(checkSum());
+        const CardPaysFor card(receipt.call());
+        p.Check(receipt.make([&] { return close(); }));
     }
 
-  private:
     // The sale stands, whatever cannot be learnt of it.
     void tellOfSale(TDeclarativeAnswer& answer) try {
         answer.document_number = static_cast<std::uint32_t>(p.DocumentNumber);
@@ -167,14 +177,16 @@ class TDeclarativeCheck {
     }
 
     // The register may have lost the receipt with its power, and begun another one with the next
-    // item. One that tells no subtotal is trusted.
-    void checkSum() {
+    // item. Gives what the closing makes of the sum; one that tells no subtotal is trusted.
+    std::optional<Currency> checkSum() {
         const int code = sales::CheckSubTotal(p);
         if (code < result::Success) p.Check(code);
-        if (code == result::Success && !sum_.fits(p.Summ1)) refuseAsClosed();
+        if (code != result::Success) return std::nullopt;
+        if (!sum_.fits(p.Summ1)) refuseAsClosed();
+        return closingTotal(p.Summ1, 0, {check_.rounding * 100});
     }
 
-    void close(const NumberedDocument& before) {
+    int close() {
         p.TaxType = check_.tax_system_type;
         p.StringForPrinting.clear();
         p.RoundingSumm = check_.rounding;
@@ -189,20 +201,16 @@ class TDeclarativeCheck {
         Currency* const taxes[] = {&p.TaxValue1, &p.TaxValue2, &p.TaxValue3,
                                    &p.TaxValue4, &p.TaxValue5, &p.TaxValue6};
         for (std::size_t i = 0; i < std::size(taxes); ++i) *taxes[i] = check_.vat_sums[i];
+        return sales::FNCloseCheckEx(p);
+    }
 
-        // Cancelled and handed in again, a receipt that a card has paid would be paid twice. So one
-        // that is still open when the line is back is closed again.
-        constexpr int attempts = 3;
-        for (int attempt = 1;; ++attempt) {
-            const int code = sales::FNCloseCheckEx(p);
-            if (code == result::Success) return;
-            const EDriverError failure(code, p.ResultCodeDescription);
-            if (code > result::Success && code != refusal::StorageSilent) throw failure;
-            if (const auto receipt = documents::FindAfter(
-                    p, {{fiscal::Receipt, fiscal::StrictForm}, check_.OperationType}, before))
-                return adopt(*receipt);
-            if (attempt == attempts || !isOpen()) throw failure;
-        }
+    std::optional<NumberedDocument> last(const ExpectedDocument&) override {
+        return documents::Last(p);
+    }
+    StoredDocument read(std::uint32_t number) override { return documents::Read(p, number); }
+    std::string lastFailure() override { return p.ResultCodeDescription; }
+    bool hasReceiptOpen() override {
+        return p.guarded([&] { checkSum(); }) == result::Success;
     }
 
     // The receipt whose closing was carried out without an answer.
@@ -235,11 +243,12 @@ int Render(TFiscalPrinter& p) {
     try {
         const TCheckParamsRec params = LoadCheckParams(p.DeclarativeInput);
         TDeclarativeCheck(p, params).sell(answer);
+        forget(p.KnownSerialNumber(), callOf(p));
         p.ClearResult();
     } catch (const std::exception& error) {
         const auto* known = dynamic_cast<const EDriverError*>(&error);
         answer.error_code = known ? known->ErrorCode() : otherFailure;
-        answer.error_description = error.what();
+        answer.error_description = withPayment(error.what(), p.KnownSerialNumber(), callOf(p));
         logger.Error("TDeclarativeCheck.Render Error: {}", error.what());
         logger.Debug("Cancel check due error");
         sales::SysAdminCancelCheck(p);

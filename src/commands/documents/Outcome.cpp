@@ -1,12 +1,10 @@
 #include "commands/documents/Outcome.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "commands/Answer.h"
 #include "commands/FiscalPrinter.h"
-#include "foundation/DriverError.h"
-#include "foundation/Format.h"
-#include "foundation/Texts.h"
 
 namespace talvex::documents {
 
@@ -29,16 +27,6 @@ StoredDocument Read(TFiscalPrinter& p, std::uint32_t number) {
         document.total = p.FromMoneyUnits(bytes.subspan(16, 5));
     }
     return document;
-}
-
-std::optional<StoredDocument> FindAfter(TFiscalPrinter& p, const ExpectedDocument& expected,
-                                        const NumberedDocument& before) try {
-    return FindAfter(expected, before, Last(p),
-                     [&](std::uint32_t number) { return Read(p, number); });
-} catch (const std::exception& error) {
-    const auto* known = dynamic_cast<const EDriverError*>(&error);
-    RaiseError(known ? known->ErrorCode() : result::NoConnection,
-               Format(GetRes(text::DocumentUnsettled), error.what()));
 }
 
 // It is the very next one, or nearly: a report that the register makes by itself may come first.
@@ -64,11 +52,14 @@ bool IsSale(const ExpectedDocument& expected) {
     });
 }
 
+// Registers round a discount on the total in their own way.
 bool IsExpected(const ExpectedDocument& expected, const StoredDocument& document) {
+    constexpr std::int64_t kopeck = 100;
     const int type = document.type == fiscal::StrictCorrection ? fiscal::Correction : document.type;
     return std::ranges::count(expected.types, type) &&
            (!expected.operation || document.operation == *expected.operation) &&
-           (!expected.total || document.total == *expected.total);
+           (!expected.total ||
+            std::abs(document.total.units - expected.total->units) <= kopeck);
 }
 
 }  // namespace talvex::documents

@@ -1,10 +1,7 @@
 // Was the document made? When the answer to the command that makes one is lost, the fiscal storage
 // is asked for it: what it has numbered since the last document ahead of the command. A document
-// means yes, nothing means no, and an exception means that nobody knows.
-//
-//     const NumberedDocument before = documents::Last(p);
-//     ...  // -1 for the command that makes the document
-//     if (documents::FindAfter(p, {{fiscal::Receipt}}, before)) ...  // it is made all the same
+// means yes, nothing means no, and an exception means that nobody knows. Who makes one asks through
+// DocumentOnce.
 #pragma once
 
 #include <chrono>
@@ -35,7 +32,7 @@ inline constexpr int StrictCorrection = 41;  // and this for a correction
 }  // namespace fiscal
 
 // By what a document is known among the fiscal storage's. Cash movements are none of those: the
-// register counts them.
+// register counts them and their money.
 struct ExpectedDocument {
     std::vector<int> types;
     std::optional<int> operation = std::nullopt;  // of a receipt
@@ -43,10 +40,11 @@ struct ExpectedDocument {
     int counter = 0;  // of cash movements, among the operation registers
 };
 
-// Each fiscal storage counts its documents from one on.
+// Each fiscal storage counts its documents from one on, and a register its shift's cash movements.
 struct NumberedDocument {
     std::uint32_t number = 0;
-    std::string storage;  // its number; nothing for cash movements
+    std::string storage;  // the number of the storage, or of the shift
+    Currency money;       // that the shift has moved by then
 };
 
 // What the storage tells of a document. Operation and total are those of receipts.
@@ -64,10 +62,7 @@ inline std::chrono::milliseconds settlingTime = std::chrono::seconds(25);
 // By the driver's own questions, which wait for a register that is away.
 NumberedDocument Last(TFiscalPrinter& p);
 StoredDocument Read(TFiscalPrinter& p, std::uint32_t number);
-std::optional<StoredDocument> FindAfter(TFiscalPrinter& p, const ExpectedDocument& expected,
-                                        const NumberedDocument& before);
 
-// The same for whoever reaches the register in a way of his own.
 using Reader = FunctionRef<StoredDocument(std::uint32_t number)>;
 std::optional<StoredDocument> FindAfter(const ExpectedDocument& expected,
                                         const NumberedDocument& before,

@@ -5,6 +5,7 @@
 
 #include <cstdlib>
 
+#include "foundation/BinUtils.h"
 #include "foundation/Currency.h"
 
 namespace talvex {
@@ -33,5 +34,11 @@ class ReceiptSum {
     Currency sum_;
     int lines_ = 0;
 };
+
+// What a closing makes of the register's subtotal. A percentage below zero is a surcharge.
+inline Currency closingTotal(Currency subtotal, double discount, Currency rounding = {}) {
+    const std::int64_t kopecks = Round2(static_cast<double>(subtotal.units) * discount / 10'000);
+    return {subtotal.units - kopecks * 100 - rounding.units};
+}
 
 }  // namespace talvex

@@ -9,7 +9,7 @@
 #include "foundation/Format.h"
 #include "foundation/Texts.h"
 #include "onec/Texts1C.h"
-#include "onec/device/RegisterMemory.h"
+#include "commands/documents/RegisterMemory.h"
 
 namespace talvex {
 

@@ -1,8 +1,6 @@
 #include "onec/device/FieldChanges.h"
 
 #include <algorithm>
-#include <cctype>
-#include <mutex>
 #include <utility>
 
 #include "onec/Texts1C.h"
@@ -19,39 +17,14 @@ void write(TDevice1C& device, const TableField& to) {
     }
 }
 
-// Held by the program whose document needs the changed fields. It is free as soon as that has
-// ended.
-NamedLock LockOf(const TDevice1C& device) {
-    std::string name = "Fields" + device.FSerialNumber;
-    std::erase_if(name, [](unsigned char c) { return !std::isalnum(c); });
-    return NamedLock(name);
-}
-
-// The last change first. Gives those that are still to be done.
-std::vector<TableField> putBack(TDevice1C& device, std::vector<TableField> fields) {
-    while (!fields.empty()) try {
-            device.SetAdminPassword();
-            write(device, fields.back());
-            fields.pop_back();
-        } catch (const std::exception& error) {
-            const TableField& field = fields.back();
-            device.Logger().Error("Field {}.{}.{} keeps a value of its own: {}", field.table,
-                                  field.row, field.field, error.what());
-            break;
-        }
-    return fields;
-}
-
 }  // namespace
 
 // Until then a field may have a value that another program has given it for its own document.
 void FieldChanges::waitForOthers() {
     if (lock_) return;
-    lock_.emplace(LockOf(device_));
-    if (!lock_->lockFor(deviceWaits.printing)) {
-        lock_.reset();
-        throw std::runtime_error(std::string(text::NotReady));
-    }
+    NamedLock lock = lockOfFields(device_.FSerialNumber);
+    if (!lock.lockFor(deviceWaits.printing)) throw std::runtime_error(std::string(text::NotReady));
+    lock_ = lock;
 }
 
 FieldChanges::~FieldChanges() {
@@ -75,7 +48,21 @@ void FieldChanges::Write(int table, int row, int field, int value) {
     device_.WriteTableInt(table, row, field, value);
 }
 
-void FieldChanges::PutBack() { settle(putBack(device_, former_)); }
+// The last change first.
+void FieldChanges::PutBack() {
+    auto left = former_;
+    while (!left.empty()) try {
+            device_.SetAdminPassword();
+            write(device_, left.back());
+            left.pop_back();
+        } catch (const std::exception& error) {
+            const TableField& field = left.back();
+            device_.Logger().Error("Field {}.{}.{} keeps a value of its own: {}", field.table,
+                                   field.row, field.field, error.what());
+            break;
+        }
+    settle(left);
+}
 
 // Ahead of the change: the register may take a value whose answer is lost.
 void FieldChanges::note(TableField former) {
@@ -98,15 +85,10 @@ void FieldChanges::settle(const std::vector<TableField>& left) {
     former_.clear();
 }
 
-void PutBackFields(TDevice1C& device) try {
+void PutBackFields(TDevice1C& device) {
     if (recall(device.FSerialNumber).fields.empty()) return;
-    NamedLock lock = LockOf(device);
-    if (!lock.lockFor(std::chrono::milliseconds(0))) return;  // who has changed them still works
-    const std::unique_lock held(lock, std::adopt_lock);
-    const auto left = putBack(device, recall(device.FSerialNumber).fields);
-    remember(device.FSerialNumber, [&](RegisterMemory& memory) { memory.fields = left; });
-} catch (const std::exception& error) {
-    device.Logger().Error("{}", error.what());
+    device.Driver().always(&ITalvex49::Disconnect);
+    device.Driver().always(&ITalvex49::Connect);
 }
 
 }  // namespace talvex

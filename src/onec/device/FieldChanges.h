@@ -11,7 +11,7 @@
 #include <string_view>
 
 #include "onec/device/Device1C.h"
-#include "onec/device/RegisterMemory.h"
+#include "commands/documents/RegisterMemory.h"
 #include "platform/NamedLock.h"
 
 namespace talvex {
@@ -46,7 +46,7 @@ class FieldChanges {
     std::vector<TableField> former_;
 };
 
-// What earlier operations could not put back. Never raises.
+// What earlier operations could not put back: the driver does it when it connects.
 void PutBackFields(TDevice1C& device);
 
 }  // namespace talvex

@@ -1,13 +1,8 @@
 #include "onec/device/FiscalDocument.h"
 
-#include <algorithm>
-
 #include "commands/Patience.h"
 #include "foundation/DriverError.h"
-#include "foundation/Format.h"
-#include "foundation/Texts.h"
 #include "onec/device/FieldChanges.h"
-#include "onec/device/RegisterMemory.h"
 
 namespace talvex {
 
@@ -42,141 +37,76 @@ void RepeatAfterRestart(TDevice1C& device, FunctionRef<void()> steps) {
         }
 }
 
-using Expected = FiscalDocument::Expected;
+}  // namespace
 
-bool IsCash(const Expected& expected) { return expected.counter != 0; }
+FiscalDocument::FiscalDocument(TDevice1C& device, Expected expected, std::string_view operation,
+                               std::string_view package)
+    : device_(device),
+      once_(*this, device.FSerialNumber, begin(device, operation, package), std::move(expected)) {}
 
-std::optional<UnsettledDocument>& EarlierIn(RegisterMemory& memory, const Expected& expected) {
-    return IsCash(expected) ? memory.cashMovement : memory.document;
+std::string FiscalDocument::begin(TDevice1C& device, std::string_view operation,
+                                  std::string_view package) {
+    device.SetAdminPassword();
+    return device.FCalls.emplace_back(device.FSerialNumber, CallOf(operation, package)).second;
 }
 
-// Nothing when the register counts none. One that only does not answer must not be given a command
-// whose document nobody could find afterwards.
-std::optional<NumberedDocument> LastOne(TDevice1C& device, const Expected& expected) {
-    const TMainObject& driver = device.Driver();
-    if (IsCash(expected)) {
-        driver.set(&ITalvex49::Set_RegisterNumber, expected.counter);
-        const int code = driver.run(&ITalvex49::GetOperationReg);
-        if (code > result::Success) return std::nullopt;  // the money is moved all the same
-        device.Check(code);
-        return NumberedDocument{
-            static_cast<std::uint32_t>(driver.get(&ITalvex49::Get_ContentsOfOperationRegister)),
-            {}};
+void FiscalDocument::ForgetTold(TDevice1C& device) {
+    for (const auto& [place, call] : std::exchange(device.FCalls, {})) forget(place, call);
+}
+
+// One that only does not answer must not be given a command whose document nobody could find
+// afterwards.
+std::optional<NumberedDocument> FiscalDocument::last(const Expected& expected) {
+    using I = ITalvex49;
+    constexpr int deposits = 155, deposited = 242, withdrawn = 243;
+    const TMainObject& driver = device_.Driver();
+    if (expected.counter == 0) {
+        if (device_.FOldKKT) return std::nullopt;
+        device_.Do(&I::FNGetStatus);
+        return NumberedDocument{static_cast<std::uint32_t>(driver.get(&I::Get_DocumentNumber)),
+                                driver.get(&I::Get_SerialNumber)};
     }
-    if (device.FOldKKT) return std::nullopt;
-    device.Do(&ITalvex49::FNGetStatus);
-    return NumberedDocument{static_cast<std::uint32_t>(driver.get(&ITalvex49::Get_DocumentNumber)),
-                            driver.get(&ITalvex49::Get_SerialNumber)};
+    device_.Do(&I::GetECRStatus);
+    const std::string shift = std::to_string(driver.get(&I::Get_SessionNumber));
+    driver.set(&I::Set_RegisterNumber, expected.counter);
+    const int code = driver.run(&I::GetOperationReg);
+    if (code > result::Success) return std::nullopt;  // the money is moved all the same
+    device_.Check(code);
+    driver.set(&I::Set_RegisterNumber, expected.counter == deposits ? deposited : withdrawn);
+    device_.Do(&I::GetCashReg);
+    return NumberedDocument{
+        static_cast<std::uint32_t>(driver.get(&I::Get_ContentsOfOperationRegister)), shift,
+        driver.get(&I::Get_ContentsOfCashRegister)};
 }
 
-// The main object then holds the document.
-StoredDocument Read(TDevice1C& device, std::uint32_t number) {
-    const TMainObject& driver = device.Driver();
+StoredDocument FiscalDocument::read(std::uint32_t number) {
+    const TMainObject& driver = device_.Driver();
     driver.set(&ITalvex49::Set_DocumentNumber, static_cast<LONG>(number));
-    device.Do(&ITalvex49::FNFindDocument);
+    device_.Do(&ITalvex49::FNFindDocument);
     return {number, static_cast<std::uint32_t>(driver.get(&ITalvex49::Get_FiscalSign)),
             driver.get(&ITalvex49::Get_DocumentType), driver.get(&ITalvex49::Get_OperationType),
             driver.get(&ITalvex49::Get_Summ1)};
 }
 
-// The document, if the register has made it since.
-std::optional<NumberedDocument> FindAfter(TDevice1C& device, const Expected& expected,
-                                          const NumberedDocument& before) {
-    const auto last = LastOne(device, expected);
-    if (!last)
-        RaiseError(device.Driver().get(&ITalvex49::Get_ResultCode),
-                   device.Driver().get(&ITalvex49::Get_ResultCodeDescription));
-    if (IsCash(expected)) return last->number == before.number + 1 ? last : std::nullopt;
-    const auto found = documents::FindAfter(
-        expected, before, *last, [&](std::uint32_t number) { return Read(device, number); });
-    if (!found) return std::nullopt;
-    return NumberedDocument{found->number, last->storage};
+std::string FiscalDocument::lastFailure() {
+    return device_.Driver().get(&ITalvex49::Get_ResultCodeDescription);
 }
 
-// Whether the same call handed in again means this document. When the shift of a sale is closed, or
-// a report has others behind it, another program has gone on with the register, and the call is
-// new. The main object then holds the document.
-bool IsStillMeant(TDevice1C& device, const Expected& expected, const NumberedDocument& document) {
-    if (IsCash(expected)) return true;
-    const auto last = LastOne(device, expected);
-    if (!last || last->storage != document.storage || last->number < document.number) return false;
-    if (!documents::IsSale(expected) && document.number < last->number) return false;
-    for (std::uint32_t later = document.number + 1; later <= last->number; ++later)
-        if (Read(device, later).type == fiscal::ShiftClosing) return false;
-    return documents::IsExpected(expected, Read(device, document.number));
-}
-
-}  // namespace
-
-FiscalDocument::FiscalDocument(TDevice1C& device, Expected expected, std::string_view operation,
-                               std::string_view package)
-    : device_(device), expected_(std::move(expected)), call_(CallOf(operation, package)) {
-    device.FCalls.emplace_back(device.FSerialNumber, call_);
-    RegisterMemory memory = recall(device.FSerialNumber);
-    if (const auto& earlier = EarlierIn(memory, expected_)) settleEarlier(*earlier);
-    if (!exists_) exists_ = claim();
-    if (!exists_) return;
-    device.Logger().Debug("The document was made by an earlier call");
-    endShift();
-}
-
-// The same sale or the same sum on another day is another one.
-void FiscalDocument::endShift() {
-    if (!std::ranges::count(expected_.types, fiscal::ShiftClosing)) return;
-    remember(device_.FSerialNumber, [](RegisterMemory& memory) {
-        memory.cashMovement.reset();
-        memory.sales.clear();
-    });
-}
-
-// The register can be asked again. A sale that is there waits for its call, since other documents
-// like it may come first.
-void FiscalDocument::settleEarlier(const UnsettledDocument& earlier) {
-    const bool isSame = earlier.call == call_, wasSale = documents::IsSale(earlier.expected);
+void FiscalDocument::comeBack() {
+    const int code = device_.Driver().get(&ITalvex49::Get_ResultCode);
+    if (code == refusal::StorageSilent) device_.Check(code);  // until the register is restarted
+    device_.WaitForConnect();
     device_.SetAdminPassword();
-    std::optional<NumberedDocument> made;
-    try {
-        if (isSame || wasSale) made = FindAfter(device_, earlier.expected, earlier.before);
-        if (made && !IsStillMeant(device_, earlier.expected, *made)) made.reset();
-    } catch (const EDriverError& error) {
-        const int code = error.ErrorCode();
-        if (isSame || code < result::Success || code == refusal::StorageSilent) throw;
-        device_.Logger().Error("Nobody can tell of an earlier document: {}", error.what());
-    }
-    exists_ = isSame && made;
-    if (!made && !IsCash(expected_)) cancelBegun();
-    remember(device_.FSerialNumber, [&](RegisterMemory& memory) {
-        if (made) memory.sales.push_back({earlier.call, *made});
-        EarlierIn(memory, expected_).reset();
-    });
+    device_.WaitForPrinting();  // or some registers refuse the question
 }
 
-bool FiscalDocument::claim() {
-    const auto sales = recall(device_.FSerialNumber).sales;
-    const auto sale = std::ranges::find(sales, call_, &UnclaimedSale::call);
-    if (sale == sales.end()) return false;
-    device_.SetAdminPassword();
-    if (IsStillMeant(device_, expected_, sale->document)) return true;
-    remember(device_.FSerialNumber, [&](RegisterMemory& memory) {
-        std::erase_if(memory.sales, [&](const auto& noted) { return noted.call == call_; });
-    });
+bool FiscalDocument::hasReceiptOpen() try {
+    const TMainObject& driver = device_.Driver();
+    return device_.FSum && driver.run(&ITalvex49::CheckSubTotal) == result::Success &&
+           device_.FSum->fits(driver.get(&ITalvex49::Get_Summ1));
+} catch (const std::exception& error) {
+    device_.Logger().Error("{}", error.what());
     return false;
-}
-
-void FiscalDocument::ForgetTold(TDevice1C& device) {
-    for (const auto& [place, call] : std::exchange(device.FCalls, {}))
-        remember(place, [&](RegisterMemory& memory) {
-            for (auto* noted : {&memory.document, &memory.cashMovement})
-                if (*noted && (*noted)->call == call) noted->reset();
-            const auto sale = std::ranges::find(memory.sales, call, &UnclaimedSale::call);
-            if (sale != memory.sales.end()) memory.sales.erase(sale);
-            memory.cloudDocuments.erase(call);
-        });
-}
-
-void FiscalDocument::note(std::optional<UnsettledDocument> document) {
-    remember(device_.FSerialNumber,
-             [&](RegisterMemory& memory) { EarlierIn(memory, expected_) = std::move(document); });
 }
 
 // What a call could not cancel when it lost the register. Receipts are cancelled otherwise.
@@ -196,35 +126,7 @@ void FiscalDocument::cancel() try {
 }
 
 void FiscalDocument::Make(FunctionRef<int()> command, std::string_view prefix) {
-    device_.Check(settle([&] { return device_.whenPrinted(command); }, prefix), prefix);
-}
-
-// Gives the result code, which is a success when only the answer was lost.
-int FiscalDocument::settle(FunctionRef<int()> command, std::string_view prefix) {
-    const auto before = LastOne(device_, expected_);
-    // Ahead of the command, since the program may not live to see its answer.
-    if (before) note(UnsettledDocument{call_, *before, expected_});
-    const int code = command();
-    if (code == result::Success) endShift();
-    unsettled_ = before && code == refusal::StorageSilent;
-    if (code > result::Success && before && !unsettled_) note(std::nullopt);
-    if (code >= result::Success || !before) return code;
-    std::string text = device_.Driver().get(&ITalvex49::Get_ResultCodeDescription);
-    device_.Logger().Debug("No answer ({}), looking for the document", code);
-    try {
-        device_.WaitForConnect();
-        device_.SetAdminPassword();
-        device_.WaitForPrinting();  // or some registers refuse the question
-        exists_ = FindAfter(device_, expected_, *before).has_value();
-        if (!exists_) note(std::nullopt);
-    } catch (const std::exception& error) {
-        device_.Logger().Error("The document is unsettled: {}", error.what());
-        unsettled_ = true;
-        text = Format(GetRes(text::DocumentUnsettled), text);
-    }
-    if (!exists_) RaiseError(code, prefix.empty() ? text : std::string(prefix) + ": " + text);
-    endShift();
-    return result::Success;
+    device_.Check(once_.make([&] { return device_.whenPrinted(command); }), prefix);
 }
 
 void FiscalDocument::MakeOrCancel(FunctionRef<void()> steps) try { steps(); } catch (...) {
@@ -245,13 +147,19 @@ void FiscalDocument::MakeOrCancel(FunctionRef<int()> begin, FunctionRef<void()> 
     });
 }
 
-void MakeWithRestart(TDevice1C& device, FunctionRef<void()> steps) {
+void MakeWithRestart(TDevice1C& device, FunctionRef<void()> steps) try {
     try {
         return steps();
     } catch (const EDriverError& error) {
         if (error.ErrorCode() != refusal::StorageSilent) throw;
     }
     RepeatAfterRestart(device, steps);
+} catch (const std::exception& error) {
+    std::string text = error.what();
+    for (const auto& [place, call] : device.FCalls) text = withPayment(text, place, call);
+    const auto* known = dynamic_cast<const EDriverError*>(&error);
+    if (!known) throw std::runtime_error(text);
+    RaiseError(known->ErrorCode(), text);
 }
 
 bool LearnAfterwards(TDevice1C& device, FunctionRef<int()> question) {

@@ -1,8 +1,5 @@
-// A document that the register makes cannot be taken back, and 1C books it by our answer alone. So
-// it is noted on disk before the command that makes it. The note goes when the register says that
-// it has made nothing, or when 1C is told of the document; see ForgetTold. Until then the same call
-// handed in again gets the document that was made, however often answers are lost or the program
-// ends. For sales that holds whatever else is made until the shift is closed.
+// A document that 1C asks a register for: see DocumentOnce. 1C has its answer when the call that made
+// the document has succeeded; see ForgetTold.
 //
 //     FiscalDocument report(device, {{fiscal::ShiftOpening}}, "OpenShift", package);
 //     if (!report.Exists()) {
@@ -11,29 +8,26 @@
 //     }
 #pragma once
 
-#include <cstdint>
 #include <optional>
 #include <string>
-#include <vector>
 
-#include "commands/documents/Outcome.h"
+#include "commands/documents/DocumentOnce.h"
 #include "onec/device/Device1C.h"
-#include "onec/device/RegisterMemory.h"
 
 namespace talvex {
 
-class FiscalDocument {
+class FiscalDocument : private DocumentRegister {
   public:
     using Expected = ExpectedDocument;
 
     // The operation and what 1C hands over with it tell whether a call is the same one again.
     FiscalDocument(TDevice1C& device, Expected expected, std::string_view operation,
                    std::string_view package);
-    FiscalDocument(const FiscalDocument&) = delete;
-    FiscalDocument& operator=(const FiscalDocument&) = delete;
 
     // The main object then holds its number and sign, unless it is a cash movement.
-    bool Exists() const { return exists_; }
+    bool Exists() const { return once_.exists(); }
+    const std::string& Call() const { return once_.call(); }
+    void ExpectTotal(std::optional<Currency> total) { once_.expectTotal(total); }
 
     // Runs the command that makes the document. Raises only when the document is not there, or
     // nobody can tell.
@@ -46,8 +40,8 @@ class FiscalDocument {
     // The same, and waits until it is printed.
     template <class Interface>
     void PrintAndWait(HRESULT (Interface::*method)(LONG*)) {
-        device_.printAndWait([&] { return settle([&] { return device_.Driver().run(method); }); },
-                             false);
+        device_.printAndWait(
+            [&] { return once_.make([&] { return device_.Driver().run(method); }); }, false);
     }
 
     // The steps that begin the document and make it. When one fails, what was begun is cancelled,
@@ -62,28 +56,29 @@ class FiscalDocument {
     void MakeOrCancel(FunctionRef<int()> begin, FunctionRef<void()> steps);
 
     // The register or its storage cannot be reached, so nobody knows yet.
-    bool IsUnsettled() const { return unsettled_; }
+    bool IsUnsettled() const { return once_.isUnsettled(); }
 
     // 1C gets the answer of the call that has run: the next one like it is another.
     static void ForgetTold(TDevice1C& device);
 
   private:
-    void settleEarlier(const UnsettledDocument& earlier);
-    bool claim();
-    void note(std::optional<UnsettledDocument> document);
-    void endShift();
-    void cancelBegun();
+    static std::string begin(TDevice1C& device, std::string_view operation,
+                             std::string_view package);
+    std::optional<NumberedDocument> last(const Expected& expected) override;
+    StoredDocument read(std::uint32_t number) override;
+    std::string lastFailure() override;
+    void comeBack() override;
+    void cancelBegun() override;
+    bool hasReceiptOpen() override;
     void cancel();
-    int settle(FunctionRef<int()> command, std::string_view prefix = {});
 
     TDevice1C& device_;
-    Expected expected_;
-    std::string call_;
-    bool exists_ = false, unsettled_ = false;
+    DocumentOnce once_;
 };
 
-// A register whose fiscal storage has fallen silent works again after a restart. The steps then run
-// once more: their FiscalDocument finds what was made the first time.
+// Makes a whole receipt. A register whose fiscal storage has fallen silent works again after a
+// restart. The steps then run once more: their FiscalDocument finds what was made the first time. A
+// failure says what a card has paid all the same.
 void MakeWithRestart(TDevice1C& device, FunctionRef<void()> steps);
 
 // Asks about a document that was made, which no failure can change any more: it is only logged.

@@ -5,7 +5,7 @@
 
 #include "fiscaldata/cloud/ODClient.h"
 #include "foundation/Text.h"
-#include "onec/device/RegisterMemory.h"
+#include "commands/documents/RegisterMemory.h"
 #include "onec/documents/TaxSystems.h"
 #include "onec/receipts/ProcessCheck.h"
 

@@ -8,7 +8,7 @@
 #include "onec/device/FieldChanges.h"
 #include "onec/device/FiscalDocument.h"
 #include "onec/device/Printing1C.h"
-#include "onec/device/RegisterMemory.h"
+#include "commands/documents/RegisterMemory.h"
 #include "onec/device/Tags1C.h"
 #include "onec/receipts/FiscalLine.h"
 #include "onec/receipts/Receipts1C.h"
@@ -150,11 +150,8 @@ void doProcessCheck(TDevice1C& device, std::string_view CashierName, bool Electr
         receipt = ReadReceipt(device, CheckPackage);
         SplitLines(receipt);
         const std::vector<int> types = {fiscal::Receipt, fiscal::StrictForm};
-        document.emplace(
-            device,
-            FiscalDocument::Expected{types, receipt.PaymentType,
-                                     TotalOf<TFiscalString22, TNonFiscalString>(receipt.Items)},
-            "ProcessCheck", CheckPackage);
+        document.emplace(device, FiscalDocument::Expected{types, receipt.PaymentType},
+                         "ProcessCheck", CheckPackage);
         if (!document->Exists()) {
             if (Electronically && !IsModelType2(device.GetModelID()))
                 changes.Write(table::Regional, 1, 7, noPaper);

@@ -51,17 +51,4 @@ void SendCustomer(TDevice1C& device, const Receipt& receipt, std::string_view fa
 
 inline double WholeKopecks(double sum) { return static_cast<double>(Round2(sum * 100)) / 100; }
 
-// Nothing when a text changes it, which then is a discount or a charge.
-template <class Line, class Text, class Positions>
-std::optional<Currency> TotalOf(const Positions& positions) {
-    Currency total;
-    for (const auto& position : positions) {
-        if (const auto* line = std::get_if<Line>(&position))
-            total.units += DoubleToCurrency(line->SumWithDiscount).units;
-        const auto* text = std::get_if<Text>(&position);
-        if (text && text->Text.starts_with('&')) return std::nullopt;
-    }
-    return total;
-}
-
 }  // namespace talvex::receipts

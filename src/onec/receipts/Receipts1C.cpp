@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include <chrono>
 #include <cmath>
 #include <cstdlib>
 
@@ -42,7 +43,10 @@ void Begin(TDevice1C& device, int& CheckNumber, int& SessionNumber) {
     device.FIsOpenedCheck = true;
     device.FSum.emplace();
     ReadNumbers(device, CheckNumber, SessionNumber);
-    device.FReceiptName = fmt::format("{}/{}", SessionNumber, CheckNumber);
+    // The register may lose one, and gives its numbers to the next.
+    device.FReceiptName = fmt::format(
+        "{}/{} {}", SessionNumber, CheckNumber,
+        std::chrono::system_clock::now().time_since_epoch().count());
 }
 
 void Open(TDevice1C& device, bool IsFiscalCheck, bool IsReturnCheck, bool CancelOpenedCheck,
@@ -112,6 +116,7 @@ void Register(TDevice1C& device, std::string_view Name, const Item& item, int De
     driver.set(&ITalvex49::Set_Price, Kopecks(item.price));
     driver.set(&ITalvex49::Set_Quantity, static_cast<double>(item.quantity) / 1000);
     driver.set(&ITalvex49::Set_Department, Department);
+    const auto before = device.FSum;
     AddLine(device, Kopecks(item.sum),
             device.FIsReturnCheck ? &ITalvex49::ReturnSale : &ITalvex49::Sale);
 
@@ -121,8 +126,13 @@ void Register(TDevice1C& device, std::string_view Name, const Item& item, int De
     driver.set(&ITalvex49::Set_Summ1, Kopecks(std::abs(item.toItsAmount)));
     SetTaxes(driver, taxes);
     driver.set(&ITalvex49::Set_StringForPrinting, "");
-    AddLine(device, Kopecks(item.toItsAmount),
-            item.toItsAmount < 0 ? &ITalvex49::Discount : &ITalvex49::Charge);
+    try {
+        AddLine(device, Kopecks(item.toItsAmount),
+                item.toItsAmount < 0 ? &ITalvex49::Discount : &ITalvex49::Charge);
+    } catch (...) {
+        device.FSum = before;  // 1C sells the whole line again, which the closing then refuses
+        throw;
+    }
 }
 
 // The register's group for a rate; 0 for no tax.
@@ -143,34 +153,22 @@ void CountText(TDevice1C& device) {
 }
 
 using Payments = std::array<Currency, 16>;
+using TaxSums = std::array<Currency, 12>;
 
-void SetClosing(const TMainObject& driver, const Payments& sums, int taxVariant) {
+void SetClosing(const TMainObject& driver, const Payments& sums, int taxVariant,
+                const TaxSums& taxes) {
     using I = ITalvex49;
+    constexpr HRESULT (I::*places[])(CURRENCY) = {
+        &I::Set_TaxValue1, &I::Set_TaxValue2,  &I::Set_TaxValue3,  &I::Set_TaxValue4,
+        &I::Set_TaxValue5, &I::Set_TaxValue6,  &I::Set_TaxValue7,  &I::Set_TaxValue8,
+        &I::Set_TaxValue9, &I::Set_TaxValue10, &I::Set_TaxValue11, &I::Set_TaxValue12};
     driver.set(&I::Set_RoundingSumm, 0);
     SetSums(driver, sums);
-    for (const auto tax : {&I::Set_TaxValue1, &I::Set_TaxValue2, &I::Set_TaxValue3,
-                           &I::Set_TaxValue4, &I::Set_TaxValue5, &I::Set_TaxValue6})
-        driver.set(tax, Currency{});
+    for (std::size_t i = 0; i < taxes.size(); ++i) driver.set(places[i], taxes[i]);
     driver.set(&I::Set_TaxType, TaxToBin(taxVariant));
     driver.set(&I::Set_StringForPrinting, "");
     driver.set(&I::Set_DiscountOnCheck, 0);
     SetTaxes(driver, {});
-}
-
-void CloseWhole(TDevice1C& device, const Payments& sums, int taxVariant,
-                FunctionRef<void()> close) {
-    device.SetAdminPassword();
-    device.CheckReceiptOpened();
-    if (device.FIsFiscalCheck) {
-        CheckOwnReceipt(device);
-        SetClosing(device.Driver(), sums, taxVariant);
-        close();
-        device.WaitForPrinting();
-    } else {
-        device.FeedAndCut();
-        CountText(device);
-    }
-    device.FIsOpenedCheck = false;
 }
 
 // A correction that the register has lost may have become a sale. It was asked what it has begun
@@ -182,27 +180,6 @@ void CheckKind(const TDevice1C& device) {
         RaiseError(closedError, GetRes(text::ReceiptClosed));
 }
 
-// One that the register refuses to close is cancelled.
-template <class Interface>
-void CloseOrCancel(TDevice1C& device, FiscalDocument& receipt,
-                   HRESULT (Interface::*closing)(LONG*)) {
-    const TMainObject& driver = device.Driver();
-    std::string description;
-    try {
-        receipt.Make([&] {
-            CheckKind(device);
-            const int code = driver.run(closing);
-            description = driver.get(&ITalvex49::Get_ResultCodeDescription);
-            return code;
-        });
-    } catch (const EDriverError& error) {
-        driver.run(&ITalvex49::CancelCheck);
-        if (description.empty()) throw;  // it did not come to that
-        if (receipt.IsUnsettled()) description = error.what();
-        RaiseError(error.ErrorCode(), fmt::format("{}: {}", text::ClosingFailed, description));
-    }
-}
-
 // Nothing when the register does not tell any.
 std::optional<Currency> Subtotal(TDevice1C& device) {
     const int code = device.Driver().run(&ITalvex49::CheckSubTotal);
@@ -210,6 +187,37 @@ std::optional<Currency> Subtotal(TDevice1C& device) {
     if (code < result::Success) device.Check(code);
     if (code != result::Success) return std::nullopt;
     return device.Driver().get(&ITalvex49::Get_Summ1);
+}
+
+void CloseWhole(TDevice1C& device, FiscalDocument& receipt, const Payments& sums, int taxVariant,
+                const TaxSums& taxes, HRESULT (ITalvex49::*closing)(LONG*),
+                std::string_view failure = {}) {
+    device.SetAdminPassword();
+    device.CheckReceiptOpened();
+    if (device.FIsFiscalCheck) {
+        receipt.ExpectTotal(CheckOwnReceipt(device));
+        const CardPaysFor card(receipt.Call());
+        const auto close = [&] {
+            CheckKind(device);
+            SetClosing(device.Driver(), sums, taxVariant, taxes);
+            return device.Driver().run(closing);
+        };
+        receipt.Make(close, failure);
+        device.WaitForPrinting();
+    } else {
+        device.FeedAndCut();
+        CountText(device);
+    }
+    device.FIsOpenedCheck = false;
+}
+
+// One that the register refuses to close is cancelled.
+void CloseOrCancel(TDevice1C& device, FiscalDocument& receipt, const Payments& sums, int taxVariant,
+                   const TaxSums& taxes, HRESULT (ITalvex49::*closing)(LONG*)) try {
+    CloseWhole(device, receipt, sums, taxVariant, taxes, closing, text::ClosingFailed);
+} catch (const EDriverError&) {
+    device.Driver().run(&ITalvex49::CancelCheck);
+    throw;
 }
 
 FiscalDocument ClosingOf(TDevice1C& device) {
@@ -259,7 +267,8 @@ void CloseCheck(TDevice1C& device, double Cash, double PayByCard, double PayByCr
     FiscalDocument receipt = ClosingOf(device);
     if (!receipt.Exists()) {
         CheckPrinterRecOpened(device);
-        CheckOwnReceipt(device);
+        if (const auto subtotal = CheckOwnReceipt(device))
+            receipt.ExpectTotal(closingTotal(*subtotal, DiscountOnCheck));
         driver.set(&ITalvex49::Set_Summ1, sums[0]);
         driver.set(&ITalvex49::Set_Summ2, sums[1]);
         driver.set(&ITalvex49::Set_Summ3, sums[2]);
@@ -272,10 +281,11 @@ void CloseCheck(TDevice1C& device, double Cash, double PayByCard, double PayByCr
     device.FIsOpenedCheck = false;
 }
 
-// One that was closed without an answer is a receipt that the customer has paid.
+// One that was closed without an answer is a receipt that the customer has paid, however often 1C
+// cancels it.
 void CancelCheck(TDevice1C& device) {
     const TDevice1C::PortLock lock(device);
-    if (device.FIsOpenedCheck && device.FIsFiscalCheck && ClosingOf(device).Exists()) {
+    if (device.FIsFiscalCheck && ClosingOf(device).Exists()) {
         device.FIsOpenedCheck = false;
         RaiseError(closedError, GetRes(text::ReceiptClosed));
     }
@@ -338,38 +348,27 @@ void OpenCheckFN(TDevice1C& device, std::string_view CashierName, int RecType,
     Begin(device, CheckNumber, SessionNumber);
 }
 
-void CloseCheckFN(TDevice1C& device, const TPositions1C& positions, FiscalDocument& receipt) {
-    const TPositions1C& p = positions;
-    CloseWhole(device, {p.Cash, p.Payment1, p.Payment2, p.Payment3}, p.TaxVariant,
-               [&] { receipt.Make(&ITalvex49::FNCloseCheckEx); });
+void CloseCheckFN(TDevice1C& device, const TPositions1C& p, FiscalDocument& receipt) {
+    CloseWhole(device, receipt, {p.Cash, p.Payment1, p.Payment2, p.Payment3}, p.TaxVariant, {},
+               &ITalvex49::FNCloseCheckEx);
 }
 
-void CloseCheckFN22(TDevice1C& device, const TPositions1C& positions, FiscalDocument& receipt) {
-    const TPositions1C& p = positions;
+void CloseCheckFN22(TDevice1C& device, const TPositions1C& p, FiscalDocument& receipt) {
     Payments sums = {p.Cash, p.ElectronicPayment};
     sums[13] = p.AdvancePayment;
     sums[14] = p.Credit;
     sums[15] = p.CashProvision;
-    CloseWhole(device, sums, p.TaxVariant,
-               [&] { CloseOrCancel(device, receipt, &ITalvex49::FNCloseCheckEx); });
+    CloseOrCancel(device, receipt, sums, p.TaxVariant, {}, &ITalvex49::FNCloseCheckEx);
 }
 
 void CloseCheckFN32(TDevice1C& device, const standard3::TPositions1C3& positions,
-                    const std::array<Currency, 12>& taxes, FiscalDocument& receipt) {
-    using I = ITalvex49;
+                    const TaxSums& taxes, FiscalDocument& receipt) {
     const standard3::TPayments& p = positions.Payments;
     Payments sums = {p.Cash, p.ElectronicPayment};
     sums[13] = p.PrePayment;
     sums[14] = p.PostPayment;
     sums[15] = p.Barter;
-    CloseWhole(device, sums, positions.TaxVariant, [&] {
-        constexpr HRESULT (I::*places[])(CURRENCY) = {
-            &I::Set_TaxValue1, &I::Set_TaxValue2,  &I::Set_TaxValue3,  &I::Set_TaxValue4,
-            &I::Set_TaxValue5, &I::Set_TaxValue6,  &I::Set_TaxValue7,  &I::Set_TaxValue8,
-            &I::Set_TaxValue9, &I::Set_TaxValue10, &I::Set_TaxValue11, &I::Set_TaxValue12};
-        for (std::size_t i = 0; i < taxes.size(); ++i) device.Driver().set(places[i], taxes[i]);
-        CloseOrCancel(device, receipt, &I::FNCloseCheckEx4);
-    });
+    CloseOrCancel(device, receipt, sums, positions.TaxVariant, taxes, &ITalvex49::FNCloseCheckEx4);
 }
 
 void MoveCash(TDevice1C& device, double Amount, std::string_view cashierName,
@@ -379,12 +378,14 @@ void MoveCash(TDevice1C& device, double Amount, std::string_view cashierName,
     const TDevice1C::PortLock lock(device);
     device.WaitForPrinting();
     constexpr int deposits = 155, withdrawals = 156;
-    FiscalDocument movement(device, {.counter = Amount < 0 ? withdrawals : deposits},
+    const Currency sum = DoubleToCurrency(std::fabs(Amount));
+    FiscalDocument movement(device,
+                            {.total = sum, .counter = Amount < 0 ? withdrawals : deposits},
                             "CashInOutcome", package);
     if (movement.Exists()) return;
     CheckReceiptClosed(device);
     device.SetCashierPassword(cashierName);
-    device.Driver().set(&ITalvex49::Set_Summ1, DoubleToCurrency(std::fabs(Amount)));
+    device.Driver().set(&ITalvex49::Set_Summ1, sum);
     const PrintGuard guard(device, paper);
     movement.PrintAndWait(Amount < 0 ? &ITalvex49::CashOutcome : &ITalvex49::CashIncome);
     device.WaitForPrinting();
@@ -446,10 +447,9 @@ void NoteLine(TDevice1C& device, Currency sum) {
     if (device.FSum) device.FSum->add(sum);
 }
 
-void CheckOwnReceipt(TDevice1C& device) {
-    if (!device.FSum) return;
+std::optional<Currency> CheckOwnReceipt(TDevice1C& device) {
     const auto subtotal = Subtotal(device);
-    if (!subtotal || device.FSum->fits(*subtotal)) return;
+    if (!device.FSum || !subtotal || device.FSum->fits(*subtotal)) return subtotal;
     device.Logger().Error("The open receipt comes to {}, it is another one",
                           CurrencyToStr(*subtotal));
     CancelFailed(device);

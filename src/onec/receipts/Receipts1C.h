@@ -69,10 +69,11 @@ void CheckReceiptClosed(TDevice1C& device);  // raises when one is open, whoever
 void CheckFiscal(const TDevice1C& device);   // raises unless a fiscal one was opened here
 
 // The register may have lost the receipt, with its power or to another program, and have silently
-// begun another one with the next line. So the lines are counted, and the last of these raises
-// when the register's subtotal is another one. The receipt is cancelled then.
+// begun another one with the next line. So the lines are counted, and the last of these gives the
+// register's subtotal, if it tells any. When that is another one, it raises, and the receipt is
+// cancelled.
 void AddLine(TDevice1C& device, Currency sum, HRESULT (ITalvex::*operation)(LONG*));
 void NoteLine(TDevice1C& device, Currency sum);  // that the register has taken
-void CheckOwnReceipt(TDevice1C& device);
+std::optional<Currency> CheckOwnReceipt(TDevice1C& device);
 
 }  // namespace talvex::receipts

@@ -118,9 +118,7 @@ Answer MakeReceipt(TDevice1C& device, const Call& call, const TPositions1C3& rec
     const std::vector<int> types = call.IsCorrection
                                        ? std::vector{fiscal::Correction}
                                        : std::vector{fiscal::Receipt, fiscal::StrictForm};
-    const auto total = receipts::TotalOf<TFiscalString32, TNonFiscalString32>(receipt.Items);
-    FiscalDocument document(device, {types, receipt.OperationType, total}, call.Name(),
-                            call.CheckPackage);
+    FiscalDocument document(device, {types, receipt.OperationType}, call.Name(), call.CheckPackage);
     if (document.Exists()) return ReadDocumentOutputParameters(device, false);
     CancelCheckIfOpened(device);
     SetTimeZone(device, receipt.TimeZone);

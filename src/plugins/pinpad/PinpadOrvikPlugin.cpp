@@ -1,12 +1,14 @@
 #include "plugins/pinpad/PinpadOrvikPlugin.h"
 
-#include <cmath>
+#include <algorithm>
+#include <ctime>
 #include <span>
 #include <utility>
 
 #include "commands/FiscalPrinter.h"
 #include "commands/paper/Paper.h"
 #include "commands/sales/Acts.h"
+#include "commands/sales/ReceiptSum.h"
 #include "commands/sales/Sales.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/Format.h"
@@ -23,15 +25,6 @@ const TLogger logger("TPinpadOrvikPlugin");
 
 std::int64_t toKopecks(Currency sum) { return (sum.units + 50) / 100; }
 std::string toText(std::int64_t kopecks) { return CurrencyToStr({kopecks * 100}); }
-
-// Money was taken for a receipt that is over. One that nobody has cancelled here may have been
-// closed by a command whose answer was lost.
-void tellOfPayment(const CardPayment& payment, bool isCancelled) {
-    logger.Error("{}: картой оплачено {}, RRN {:012}",
-                 isCancelled ? "Чек отменен, нужен возврат на терминале"
-                             : "Чек завершен без ответа ККТ, проверьте, закрыт ли он",
-                 toText(payment.kopecks), payment.rrn);
-}
 
 constexpr std::string_view plugin = "PinpadOrvikPlugin";
 
@@ -64,12 +57,12 @@ bool TPinpadOrvikPlugin::HandlesBefore(std::uint16_t command) const {
 
 bool TPinpadOrvikPlugin::HandlesAfter(std::uint16_t command) const {
     return params_.Enabled && driver_.ResultCode == result::Success &&
-           ((slip_ && HandlesBefore(command)) || !delayedSlip_.empty());
+           ((hasPayments_ && HandlesBefore(command)) || !delayedSlip_.empty());
 }
 
-CardNote TPinpadOrvikPlugin::noteOfRegister() {
+std::string TPinpadOrvikPlugin::registerNumber() {
     if (driver_.KnownSerialNumber().empty()) driver_.Check(driver_.GetECRStatus());
-    return CardNote(driver_.KnownSerialNumber());
+    return driver_.KnownSerialNumber();
 }
 
 TPinpadOrvik TPinpadOrvikPlugin::terminal() const {
@@ -90,13 +83,12 @@ std::int64_t TPinpadOrvikPlugin::cardPart(std::uint16_t command) const {
     return toKopecks(sum);
 }
 
-// The register's subtotal is without the surcharge that the closing brings along.
 std::int64_t TPinpadOrvikPlugin::mostToPay(std::uint16_t command) {
+    const Currency rounding = {driver_.RoundingSumm * 100};
     driver_.Check(sales::CheckSubTotal(driver_));
-    const std::int64_t subtotal = toKopecks(driver_.Summ1);
-    if (closesFiscally(command) || driver_.DiscountOnCheck >= 0) return subtotal;
-    const double surcharge = static_cast<double>(subtotal) * -driver_.DiscountOnCheck / 100;
-    return subtotal + static_cast<std::int64_t>(std::ceil(surcharge));
+    return toKopecks(closesFiscally(command)
+                         ? closingTotal(driver_.Summ1, 0, rounding)
+                         : closingTotal(driver_.Summ1, driver_.DiscountOnCheck));
 }
 
 void TPinpadOrvikPlugin::BeforeCommand(std::uint16_t command) {
@@ -104,42 +96,30 @@ void TPinpadOrvikPlugin::BeforeCommand(std::uint16_t command) {
     slip_.reset();
     driver_.PluginsEnabled = false;  // these questions are not the host's
     const std::int64_t kopecks = closesReceipt(command) ? cardPart(command) : 0;
-    const CardNote note = noteOfRegister();
-    auto noted = earlier(note, kopecks > 0);
-    if (kopecks <= 0 && !noted) return;
+    hasPayments_ = kopecks > 0 || !recall(registerNumber()).payments.empty();
+    if (!hasPayments_) return;
     driver_.Check(driver_.GetECRStatus());
     if (driver_.FECRMode != mode::ReceiptOpen) return;
     const int document = driver_.DocumentNumber;
     const int kind = driver_.FECRMode8Status;
 
-    const bool isOfThisReceipt = noted && noted->document == document;
-    if (cancelsReceipt(command)) {
-        if (isOfThisReceipt) slip_ = noted->slip;
-        return;
-    }
-    if (noted && !noted->isDone && isElsewhere(*noted) && (isOfThisReceipt || kopecks > 0)) {
-        note.remove();
-        failOnce(Format(GetRes("Оплата картой на терминале %s не завершена"), noted->terminal));
-    }
-    if (isOfThisReceipt) {
-        if (!noted->isDone) noted = settle(note, *noted);
-        if (noted) {
-            if (noted->kopecks != kopecks)
-                RaiseError(result::OtherFailure,
-                           Format(GetRes("Pinpad: По этому чеку картой уже оплачено %s"),
-                                  toText(noted->kopecks)));
-            slip_ = noted->slip;
-            return;
-        }
-    }
-
+    auto paid = earlier(document, kopecks > 0);
+    if (paid && !paid->isDone && closesReceipt(command)) paid = settle(*paid);
+    if (paid) slip_ = paid->slip;
+    if (cancelsReceipt(command)) return;
+    if (paid && paid->kopecks != kopecks)
+        RaiseError(result::OtherFailure,
+                   Format(GetRes("Pinpad: По этому чеку картой уже оплачено %s"),
+                          toText(paid->kopecks)));
     // A sale returned by card is paid back at the terminal, by the cashier.
     constexpr int sale = 0, purchase = 1;
-    if (kopecks <= 0 || (kind != sale && kind != purchase)) return;
+    if (paid || kopecks <= 0 || (kind != sale && kind != purchase)) return;
     if (kopecks > mostToPay(command)) return;  // the register will refuse
 
-    if (noted) endFinished(note);
-    pay(note, document, kind == purchase, kopecks);
+    // The next operation hides from the terminal what became of the last one.
+    for (const CardPayment& other : recall(registerNumber()).payments)
+        if (!other.isDone) settle(other);
+    pay(document, kind == purchase, kopecks);
     logger.Debug("BeforeCommand.end {:02X}", command);
 }
 
@@ -151,86 +131,123 @@ void TPinpadOrvikPlugin::failOnce(const std::string& what) {
                       what));
 }
 
-bool TPinpadOrvikPlugin::isElsewhere(const CardPayment& payment) const {
-    return !payment.terminal.empty() && payment.terminal != params_.Host;
-}
-
-// A note that cannot be read is in the way of cards only.
-std::optional<CardPayment> TPinpadOrvikPlugin::earlier(const CardNote& note, bool paysByCard) {
-    try {
-        return note.read();
-    } catch (const std::exception& error) {
-        logger.Error("{}", error.what());
+// What has been paid for the receipt that is open. One that is handed over whole may have been begun
+// anew; but the next customer may buy the same when the first one has left.
+std::optional<CardPayment> TPinpadOrvikPlugin::earlier(int document, bool paysByCard) {
+    constexpr std::int64_t longest = 10 * 60;  // s
+    const bool wasLost = driver_.Receipts().hasLostOne(unseenEnds_);
+    const RegisterMemory memory = recall(registerNumber());
+    if (memory.isDamaged && paysByCard) {
+        remember(registerNumber(), [](RegisterMemory& damaged) { damaged.isDamaged = false; });
+        failOnce(GetRes("Запись о прежней оплате картой не читается"));
     }
+    const std::string& call = CardPaysFor::call();
+    const auto found = std::ranges::find(memory.payments, call, &CardPayment::call);
+    if (found == memory.payments.end()) return std::nullopt;
+    std::optional<CardPayment> paid = *found;
+    const bool isMeant = call.empty() ? paid->document == document
+                                      : std::time(nullptr) - paid->startedAt < longest;
+    if (isMeant && !(call.empty() && wasLost)) return paid;
     if (!paysByCard) return std::nullopt;
-    note.putAside();
-    failOnce(GetRes("Запись о прежней оплате картой не читается"));
+    if (!paid->isDone) paid = settle(*paid);
+    if (!paid) return std::nullopt;
+    end(*paid);
+    // The register has lost the receipt, and the same customer may stand there with another one.
+    if (isMeant)
+        failOnce(Format(GetRes("Чек, оплаченный картой на %s, не закрыт"), toText(paid->kopecks)));
+    return std::nullopt;
 }
 
-void TPinpadOrvikPlugin::pay(const CardNote& note, int document, bool isRefund,
-                             std::int64_t kopecks) {
-    CardPayment payment{.document = document, .kopecks = kopecks, .terminal = params_.Host};
+void TPinpadOrvikPlugin::pay(int document, bool isRefund, std::int64_t kopecks) {
+    CardPayment payment{.call = CardPaysFor::call(),
+                        .document = document,
+                        .kopecks = kopecks,
+                        .startedAt = std::time(nullptr),
+                        .terminal = params_.Host};
     const auto type = isRefund ? TPinpadOrvik::Refund : TPinpadOrvik::Payment;
     try {
         const auto [rrn, slip] = terminal().Transaction(type, kopecks, [&](std::int64_t lastRRN) {
             payment.lastRRN = lastRRN;
-            note.write(payment);
+            const std::string failure = note(payment);
+            if (!failure.empty()) RaiseError(result::OtherFailure, failure);
         });
         payment.isDone = true;
         payment.rrn = rrn;
         payment.slip = slip;
     } catch (const ENotCharged&) {
-        note.remove();
+        erase(payment.call);
         throw;
     }
     slip_ = payment.slip;
-    try {
-        note.write(payment);
-    } catch (const std::exception& error) {
-        logger.Error("{}", error.what());  // the terminal still knows
-    }
+    note(payment);
 }
 
-// How an operation has ended whose end nobody saw. Nothing when it took no money.
-std::optional<CardPayment> TPinpadOrvikPlugin::settle(const CardNote& note, CardPayment payment) {
+// How an operation has ended whose end nobody saw. Nothing when it took no money. A spare terminal
+// cannot tell.
+std::optional<CardPayment> TPinpadOrvikPlugin::settle(CardPayment payment) {
+    if (!payment.terminal.empty() && payment.terminal != params_.Host) {
+        erase(payment.call);
+        failOnce(Format(GetRes("Оплата картой на терминале %s не завершена"), payment.terminal));
+    }
     const auto outcome = terminal().OutcomeSince(payment.lastRRN);
     if (!outcome) {
-        note.remove();
+        erase(payment.call);
         return std::nullopt;
     }
     payment.isDone = true;
     payment.rrn = outcome->rrn;
     payment.slip = outcome->slip;
-    note.write(payment);
+    note(payment);
     return payment;
 }
 
-// Before the next operation, which hides from the terminal what became of this one.
-void TPinpadOrvikPlugin::endFinished(const CardNote& note) {
-    auto payment = note.read();
-    if (payment && !payment->isDone) payment = settle(note, *payment);
-    if (!payment) return;
-    tellOfPayment(*payment, payment->document == CardPayment::noReceipt);
-    note.remove();
+std::string TPinpadOrvikPlugin::note(const CardPayment& payment) {
+    return remember(registerNumber(), [&](RegisterMemory& memory) {
+        std::erase_if(memory.payments, [&](const auto& p) { return p.call == payment.call; });
+        memory.payments.push_back(payment);
+    });
+}
+
+void TPinpadOrvikPlugin::erase(const std::string& call) {
+    remember(registerNumber(), [&](RegisterMemory& memory) {
+        std::erase_if(memory.payments, [&](const auto& payment) { return payment.call == call; });
+    });
+}
+
+// Money was taken for a receipt that is over. It may have been closed by a command whose answer was
+// lost.
+void TPinpadOrvikPlugin::end(const CardPayment& payment) {
+    const auto owed = recall(registerNumber()).documents;
+    const auto document = std::ranges::find(owed, payment.call, &OwedDocument::call);
+    const bool isOwed = document != owed.end();
+    const bool isCancelled =
+        payment.call.empty() ? payment.document == CardPayment::noReceipt : !isOwed;
+    if (!isOwed || document->made == 0)
+        logger.Error("{}: картой оплачено {}, RRN {:012}",
+                     isCancelled ? "Чек отменен, нужен возврат на терминале"
+                                 : "Чек завершен без ответа ККТ, проверьте, закрыт ли он",
+                     toText(payment.kopecks), payment.rrn);
+    erase(payment.call);
 }
 
 void TPinpadOrvikPlugin::AfterCommand(std::uint16_t command) {
     hasSucceeded_ = true;
-    if (!slip_ || !HandlesBefore(command)) return;
+    if (!hasPayments_ || !HandlesBefore(command)) return;
     logger.Debug("AfterCommand.begin {:02X}", command);
-    const CardNote note = noteOfRegister();
-    if (closesReceipt(command)) {
-        note.remove();
+    if (closesReceipt(command) && slip_) erase(CardPaysFor::call());
+    for (CardPayment payment : recall(registerNumber()).payments) {
+        // The host itself has cancelled the receipt that it had made. What was handed over whole
+        // may come again, until the register makes another document.
+        if (cancelsReceipt(command)) {
+            if (!slip_ || !payment.call.empty()) continue;
+            payment.document = CardPayment::noReceipt;
+            note(payment);
+        }
+        if (payment.isDone) end(payment);
+    }
+    if (closesReceipt(command) && slip_) {
         delayedSlip_ = *std::exchange(slip_, std::nullopt);
         printSlip(delayedSlip_);
-    } else if (auto payment = note.read()) {
-        if (payment->isDone) {
-            tellOfPayment(*payment, true);
-            note.remove();
-        } else {
-            payment->document = CardPayment::noReceipt;
-            note.write(*payment);
-        }
     }
     logger.Debug("AfterCommand.end {:02X}", command);
 }

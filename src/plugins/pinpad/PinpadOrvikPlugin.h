@@ -1,14 +1,15 @@
 // Takes the card part of a receipt on the payment terminal, right before the register closes the
 // receipt, and prints the terminal's slip after it. A card that is refused stops the closing.
 //
-// One receipt is paid by card once, however often the host has to repeat the closing: see CardNote.
+// One receipt is paid by card once, however often the host has to repeat the closing, or the call
+// that hands it over whole: see RegisterMemory.
 #pragma once
 
 #include <optional>
 #include <string>
 
 #include "commands/Plugin.h"
-#include "plugins/pinpad/CardNote.h"
+#include "commands/documents/RegisterMemory.h"
 
 namespace talvex {
 
@@ -31,22 +32,24 @@ class TPinpadOrvikPlugin : public IDriverPlugin {
     bool HandlesAfter(std::uint16_t command) const override;
     void BeforeCommand(std::uint16_t command) override;
     void AfterCommand(std::uint16_t command) override;
+    bool FollowsReceipts() const override { return params_.Enabled; }
     bool HandlesCallEnd() const override { return hasSucceeded_ && !delayedSlip_.empty(); }
     void CallEnded() override;
     void SaveParams() override { params_.Load(); }
     void LoadParams() override { params_.Load(); }
 
   private:
-    CardNote noteOfRegister();
-    static std::optional<CardPayment> earlier(const CardNote& note, bool paysByCard);
-    bool isElsewhere(const CardPayment& payment) const;
+    std::string registerNumber();
+    std::optional<CardPayment> earlier(int document, bool paysByCard);
     [[noreturn]] static void failOnce(const std::string& what);
     TPinpadOrvik terminal() const;
     std::int64_t cardPart(std::uint16_t command) const;
     std::int64_t mostToPay(std::uint16_t command);
-    void pay(const CardNote& note, int document, bool isRefund, std::int64_t kopecks);
-    std::optional<CardPayment> settle(const CardNote& note, CardPayment payment);
-    void endFinished(const CardNote& note);
+    void pay(int document, bool isRefund, std::int64_t kopecks);
+    std::optional<CardPayment> settle(CardPayment payment);
+    std::string note(const CardPayment& payment);  // gives why that is not possible, or nothing
+    void erase(const std::string& call);
+    void end(const CardPayment& payment);
     void printSlip(std::string& slip);  // which is empty once it is on paper
 
     TFiscalPrinter& driver_;
@@ -55,6 +58,8 @@ class TPinpadOrvikPlugin : public IDriverPlugin {
     std::optional<std::string> slip_;
     std::string delayedSlip_;    // of a closed receipt, until it is printed
     bool hasSucceeded_ = false;  // a command of this call
+    bool hasPayments_ = false;   // of this receipt or of others
+    int unseenEnds_ = 0;         // of receipts: see ReceiptWatch
 };
 
 }  // namespace talvex

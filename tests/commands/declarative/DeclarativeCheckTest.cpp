@@ -71,8 +71,8 @@ TEST_F(Declarative, ReceiptGoesOutAsTheHostDescribesIt) {
     printer.SysAdminPassword = 30;
     EXPECT_EQ(render(receipt), 0) << printer.ResultCodeDescription;
     std::vector<std::string> commands = sentFrom("8D");
-    ASSERT_GT(commands.size(), 7);
-    commands.resize(7);
+    ASSERT_GT(commands.size(), 8);
+    commands.resize(8);
     std::string zeros;
     for (int i = 0; i < 106; ++i) zeros += " 00";
     EXPECT_THAT(commands,
@@ -82,6 +82,7 @@ TEST_F(Declarative, ReceiptGoesOutAsTheHostDescribesIt) {
                     "FF 46 1E 00 00 00 01 60 E3 16 00 00 00 1A 04 00 00 00 FF FF FF FF FF FF FF FF "
                     "FF FF 01 00 04 01 D7 E0 E9",
                     "FF 4D 1E 00 00 00 CD 04 06 00 1D 00 00 00 00 00", "89 1E 00 00 00",
+                    "FF 01 1E 00 00 00",
                     "FF 45 1E 00 00 00 D0 07 00 00 00" + zeros + " 01"));
     EXPECT_THAT(printer.DeclarativeOutput,
                 StartsWith(R"({"status":"done","result":{"number":12,"fp":"4063516280",)"
@@ -130,31 +131,38 @@ TEST_F(Declarative, LostAnswerToTheClosingIsSettledWithTheRegister) {
     EXPECT_FALSE(isReceiptOpen());
 }
 
-// At every command in turn. Only the text may say that nobody knows.
+// At every command in turn, and at some other one when the call is handed in again. Only the text
+// may say that nobody knows, and in the end there is one receipt.
 TEST_F(Declarative, WhatTheHostHearsAgreesWithTheLedger) {
     const std::string two = receipt.substr(0, receipt.size() - 2) +
                             R"(,{"name":"Сахар","price":1,)"
                             R"("quantity":1,"vat_type":1}]})";
     documents::settlingTime = std::chrono::milliseconds(200);
     shifts::OpenSession(printer);
-    for (const Fault fault : {Fault::Cut, Fault::Restart, Fault::Restarted, Fault::Vanish}) {
-        const bool isSilent = fault == Fault::Restart;
-        for (int command = 1, hasHappened = true; hasHappened && !HasFailure(); ++command) {
-            const int before = receipts();
-            printer.ConnectionParams().Timeout = isSilent ? 50 : 2000;
-            printer.FCommandTimeout = isSilent ? 100 : 5000;
-            device.misbehave("", fault, 1, command);
-            const int told = render(two);
-            hasHappened = device.behave();
-            const bool isUnknown =
-                printer.DeclarativeOutput.find("Неизвестно") != std::string::npos;
-            const int made = receipts() - before;
-            EXPECT_TRUE(isUnknown || made == (told == 0))
-                << static_cast<int>(fault) << " at command " << command << ": "
-                << printer.DeclarativeOutput;
-            EXPECT_TRUE(!made || till.documents().back().content.all(1059).size() == 2);
+    int before = 0;
+    const auto renderWith = [&](Fault fault, int command) {
+        printer.ConnectionParams().Timeout = fault == Fault::Restart ? 50 : 2000;
+        printer.FCommandTimeout = fault == Fault::Restart ? 100 : 5000;
+        device.misbehave("", fault, 1, command);
+        const bool isTold = render(two) == 0;
+        const bool hasHappened = device.behave();
+        const bool isUnknown = printer.DeclarativeOutput.find("Неизвестно") != std::string::npos;
+        EXPECT_TRUE(isUnknown || receipts() - before == isTold)
+            << static_cast<int>(fault) << " at command " << command << ": "
+            << printer.DeclarativeOutput;
+        return std::pair(isTold, hasHappened);
+    };
+    constexpr Fault faults[] = {Fault::Cut, Fault::Restart, Fault::Restarted, Fault::Vanish};
+    for (std::size_t kind = 0; kind < std::size(faults); ++kind)
+        for (int command = 1, goesOn = true; goesOn && !HasFailure(); ++command) {
+            before = receipts();
+            const auto [isTold, hasHappened] = renderWith(faults[kind], command);
+            goesOn = hasHappened;
+            if (!isTold && !renderWith(faults[(kind + 1) % 4], 1 + command * 7 % 31).first)
+                EXPECT_EQ(render(two), 0) << printer.DeclarativeOutput;
+            EXPECT_EQ(receipts(), before + 1) << "at command " << command;
+            EXPECT_EQ(till.documents().back().content.all(1059).size(), 2);
         }
-    }
     documents::settlingTime = std::chrono::seconds(25);
 }
 
