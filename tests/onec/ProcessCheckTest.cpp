@@ -7,11 +7,11 @@
 #include <thread>
 
 #include "TestCertificates.h"
+#include "commands/documents/RegisterMemory.h"
 #include "emulator/FiscalService.h"
 #include "onec/DeviceFixture.h"
 #include "onec/device/FieldChanges.h"
 #include "onec/device/Printing1C.h"
-#include "onec/device/RegisterMemory.h"
 #include "onec/device/Tags1C.h"
 #include "onec/receipts/Cloud1C.h"
 #include "onec/receipts/FiscalLine.h"

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <ctime>
 
+#include "commands/documents/RegisterMemory.h"
 #include "fiscaldata/cloud/ODClient.h"
 #include "foundation/Text.h"
-#include "commands/documents/RegisterMemory.h"
 #include "onec/documents/TaxSystems.h"
 #include "onec/receipts/ProcessCheck.h"
 
