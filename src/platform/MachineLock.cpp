@@ -5,6 +5,7 @@
 #include <sys/stat.h>
 
 #include <cerrno>
+#include <functional>
 #include <string>
 #include <system_error>
 
@@ -25,16 +26,40 @@ Descriptor openForAll(const Path& file) {
     return created;
 }
 
+Descriptor openNamed(std::string_view name) {
+    const std::string file = std::string(name) + ".lock";
+    Descriptor common = openForAll(commonDataFolder() / file);
+    // Nobody has installed the driver for all users, so there is no common folder.
+    return common ? std::move(common)
+                  : openForAll(std::filesystem::temp_directory_path() / ("talvex-" + file));
+}
+
+// Each identifier has a byte of the file, which need not be there. Whoever may only read a file
+// can lock it against writers, and ask whether a writer would have to wait.
+struct flock byteOf(std::string_view id, short type) {
+    struct flock place = {};
+    place.l_type = type;
+    place.l_start = static_cast<off_t>(std::hash<std::string_view>()(id) >> 2);
+    place.l_len = 1;
+    return place;
+}
+
 }  // namespace
 
-MachineLock::MachineLock(std::string_view name) {
-    const std::string file = std::string(name) + ".lock";
-    file_ = openForAll(commonDataFolder() / file);
-    // Nobody has installed the driver for all users, so there is no common folder.
-    if (!file_) file_ = openForAll(std::filesystem::temp_directory_path() / ("talvex-" + file));
-    if (!file_) throw std::system_error(errno, std::generic_category(), file);
+MachineLock::MachineLock(std::string_view name) : file_(openNamed(name)) {
+    if (!file_) throw std::system_error(errno, std::generic_category(), std::string(name));
 }
 
 bool MachineLock::tryLock() { return flock(file_.get(), LOCK_EX | LOCK_NB) == 0; }
+
+MachineMark::MachineMark(std::string_view name, std::string_view id) : file_(openNamed(name)) {
+    struct flock place = byteOf(id, F_RDLCK);
+    fcntl(file_.get(), F_OFD_SETLK, &place);
+}
+
+bool MachineMark::IsSet(std::string_view name, std::string_view id) {
+    struct flock place = byteOf(id, F_WRLCK);
+    return fcntl(openNamed(name).get(), F_OFD_GETLK, &place) == 0 && place.l_type != F_UNLCK;
+}
 
 }  // namespace talvex

@@ -18,4 +18,18 @@ class MachineLock {
     Descriptor file_;
 };
 
+// Tells all programs of this computer that something is under way. Any number of things may be,
+// each with an identifier of its own. The mark stands until its object is destroyed or its program
+// ends. Without a file for it nobody sees a mark, which is no failure.
+class MachineMark {
+  public:
+    MachineMark() = default;
+    MachineMark(std::string_view name, std::string_view id);
+
+    static bool IsSet(std::string_view name, std::string_view id);
+
+  private:
+    Descriptor file_;
+};
+
 }  // namespace talvex

@@ -68,7 +68,9 @@ void DataOperator::serve(int host) {
         messages_.push_back(message);
     }
     const Manner manner = manner_;
-    const std::size_t body = manner == Manner::TooLong ? 65535 : 100;
+    const std::size_t body = manner == Manner::TooLong ? 65535
+                             : manner == Manner::Long  ? 65000
+                                                       : 100;
     Bytes answer(headerSize + body, 0x5A);
     answer[sizeAt] = static_cast<std::uint8_t>(body);
     answer[sizeAt + 1] = static_cast<std::uint8_t>(body >> 8);

@@ -17,7 +17,8 @@ enum class Manner {
     Slow,      // half a second before the body
     Dribbles,  // ten bytes at a time, which takes nearly three seconds
     Cut,       // hangs up within the answer
-    TooLong,   // a body of 65535 bytes
+    Long,      // a body of 65000 bytes
+    TooLong,   // of 65535 bytes, which the register has no place for
 };
 
 class DataOperator {

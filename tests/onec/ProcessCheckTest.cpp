@@ -7,6 +7,7 @@
 #include <thread>
 
 #include "TestCertificates.h"
+#include "commands/documents/RegisterMemory.h"
 #include "emulator/FiscalService.h"
 #include "onec/DeviceFixture.h"
 #include "onec/device/FieldChanges.h"
@@ -438,30 +439,47 @@ TEST_F(ProcessCheck, CancelsTheReceiptOfASessionThatItCannotUse) {
               "Error XML SessionRegistrationParameters node ");
 }
 
-TEST_F(Device1C, SellsThroughTheCloud) {
+class CloudShop : public Device1C {
+  protected:
+    CloudShop() {
+        openssl({"genrsa", "-out", certificates.file("sign.key"), "2048"});
+        service.receipt =
+            R"({"id":"x","fnsWebsite":"nalog.gov.ru","documentNumber":12,"shiftNumber":"",)"
+            R"("documentIndex":7,"processedAt":"2024-05-17T13:45:10","fp":4063516280})";
+        receipts::cloudHttps = certificates.client();
+        object.BPOVersion = 22;
+        object.Params.ODServerURL = service.server.url();
+        object.Params.ODINN = "7701234567";
+        object.Params.ODCertFileName = certificates.file("client.pem");
+        object.Params.ODKeyFileName = certificates.file("client.key");
+        object.Params.ODSignKeyFileName = certificates.file("sign.key");
+        object.Params.ODRetryCount = 2;
+    }
+    ~CloudShop() override { receipts::cloudHttps = {}; }
+
+    void make(TDevice1C& till, const std::string& parameters = "") {
+        receipts::doProcessCheckOD(till, sale(tea(), parameters), number, shift, sign, site);
+    }
+    void process(const std::string& parameters = "") {
+        call([&] { make(object, parameters); });
+    }
+    void pass(std::chrono::seconds time) {
+        remember(service.server.url() + " 7701234567 ", [&](RegisterMemory& memory) {
+            for (auto& [call, document] : memory.cloudDocuments) document.sentAt -= time.count();
+        });
+    }
+
     const TestCertificates certificates;
-    openssl({"genrsa", "-out", certificates.file("sign.key"), "2048"});
-    emulator::FiscalService service(certificates.server());
-    service.receipt =
-        R"({"id":"x","fnsWebsite":"nalog.gov.ru","documentNumber":12,"shiftNumber":"",)"
-        R"("documentIndex":7,"processedAt":"2024-05-17T13:45:10","fp":4063516280})";
-    service.answers = {"201 Created", "202 Accepted", "202 Accepted"};
-    receipts::cloudHttps = certificates.client();
-    object.BPOVersion = 22;
-    object.Params.ODServerURL = service.server.url();
-    object.Params.ODINN = "7701234567";
-    object.Params.ODCertFileName = certificates.file("client.pem");
-    object.Params.ODKeyFileName = certificates.file("client.key");
-    object.Params.ODSignKeyFileName = certificates.file("sign.key");
-    object.Params.ODRetryCount = 2;
+    emulator::FiscalService service{certificates.server()};
     int number = 0, shift = 0;
     std::string sign, site;
-    const auto process = [&](const std::string& parameters = "") {
-        call([&] {
-            receipts::doProcessCheckOD(object, sale(tea(), parameters), number, shift, sign, site);
-        });
-    };
-    EXPECT_NE(failure(process), "");
+};
+
+const std::string created = "201 Created", accepted = "202 Accepted";
+
+TEST_F(CloudShop, MakesAReceiptForEachSale) {
+    service.answers = {created, accepted, accepted};
+    EXPECT_NE(failure([&] { process(); }), "");
     process("CustomerINN=\"7701234567\"");  // another customer
     EXPECT_EQ(service.journal.size(), 2u);
     process();
@@ -469,13 +487,56 @@ TEST_F(Device1C, SellsThroughTheCloud) {
     EXPECT_EQ(std::to_string(number) + " " + std::to_string(shift) + " " + sign + " " + site,
               "12 1 4063516280 nalog.gov.ru");
     for (const char* unheard : {"made", "killed ahead of the answer"}) {
-        receipts::doProcessCheckOD(object, sale(tea()), number, shift, sign, site);
+        make(object);
         EXPECT_EQ(service.journal.size(), 3u) << unheard;
     }
     FiscalDocument::ForgetTold(object);
     process();
     EXPECT_EQ(service.journal.size(), 4u);
-    receipts::cloudHttps = {};
+}
+
+TEST_F(CloudShop, MakesTheSameSaleOfAnotherDayAnew) {
+    using namespace std::chrono_literals;
+    const std::string unknown = "404 Not Found";
+    service.answers = {created, accepted, accepted, unknown, "", accepted, accepted};
+    EXPECT_NE(failure([&] { process(); }), "");
+    pass(23h + 30min);
+    EXPECT_NE(failure([&] { process(); }), "") << "sent again";
+    pass(23h + 30min);
+    service.answers = {accepted, accepted};
+    EXPECT_NE(failure([&] { process(); }), "");
+    pass(25h);
+    process();
+    const auto& ids = service.journal;
+    ASSERT_EQ(ids.size(), 3u);
+    EXPECT_EQ(ids[0], ids[1]);
+    EXPECT_NE(ids[0], ids[2]);
+}
+
+TEST_F(CloudShop, TwoTillsSellTheSameAtTheSameMoment) {
+    TDevice1C other(driver, 2);
+    other.BPOVersion = 22;
+    other.Params = object.Params;
+    object.Params.ODRetryTimeout = 2;
+    for (const bool isLost : {false, true}) {
+        service.journal.clear();
+        service.answers = {created, accepted};  // the first till's
+        if (isLost) service.answers.insert(service.answers.end(), {"", accepted, accepted});
+        const std::size_t before = service.server.requests().size();
+        std::jthread first([&] {
+            int number = 0, shift = 0;
+            std::string sign, site;
+            receipts::doProcessCheckOD(object, sale(tea()), number, shift, sign, site);
+            FiscalDocument::ForgetTold(object);
+        });
+        while (service.server.requests().size() < before + 2) std::this_thread::yield();
+        EXPECT_EQ(failure([&] { make(other); }).empty(), !isLost);
+        first.join();
+        if (isLost) make(other);
+        FiscalDocument::ForgetTold(other);
+        ASSERT_EQ(service.journal.size(), 2u);
+        EXPECT_NE(service.journal[0], service.journal[1]);
+    }
 }
 
 TEST(Cloud1C, SaysWhatTheServiceIs) {

@@ -440,7 +440,8 @@ TEST_F(Device1C, SellsThroughTheCloudByStandard3) {
 
     // The service takes its time with a document that it has got.
     const char* const unknown = "404 Not Found";
-    service.answers = {"", unknown, unknown, "429 Too Many Requests", unknown, "409 Conflict"};
+    service.answers = {"",      unknown, unknown,       "429 Too Many Requests",
+                       unknown, unknown, "409 Conflict"};
     const auto sell = [&] { ProcessCheck(object, false, sale(tea, 30), answer); };
     EXPECT_NE(failure(sell), "");
     EXPECT_NE(failure(sell), "");

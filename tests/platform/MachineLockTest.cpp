@@ -1,7 +1,11 @@
 #include <gmock/gmock.h>
 #include <sys/stat.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
+#include <csignal>
 #include <optional>
+#include <thread>
 
 #include "TestFolder.h"
 #include "platform/Files.h"
@@ -25,6 +29,28 @@ TEST(MachineLock, IsOpenToEveryAccountAndHeldByOne) {
     struct stat status = {};
     ASSERT_EQ(stat((commonDataFolder() / "Update.lock").c_str(), &status), 0);
     EXPECT_EQ(status.st_mode & 0777, 0644u);
+}
+
+TEST(MachineMark, IsSeenByOthersWhileItStands) {
+    const TestFolder folder;
+    {
+        const MachineMark first("Sales", "1"), second("Sales", "2");
+        EXPECT_TRUE(MachineMark::IsSet("Sales", "1"));
+        EXPECT_TRUE(MachineMark::IsSet("Sales", "2"));
+        EXPECT_FALSE(MachineMark::IsSet("Sales", "3"));
+        EXPECT_FALSE(MachineMark::IsSet("Updates", "1"));
+    }
+    EXPECT_FALSE(MachineMark::IsSet("Sales", "1"));
+
+    const pid_t program = fork();
+    if (program == 0) {
+        const MachineMark mark("Sales", "1");
+        for (;;) pause();
+    }
+    while (!MachineMark::IsSet("Sales", "1")) std::this_thread::yield();
+    kill(program, SIGKILL);
+    waitpid(program, nullptr, 0);
+    EXPECT_FALSE(MachineMark::IsSet("Sales", "1"));
 }
 
 }  // namespace

@@ -251,7 +251,7 @@ TEST_F(ReceiptExport, LeavesALostLinkAlone) {
     EXPECT_TRUE(receiver.isQuiet());
 }
 
-TEST_F(ReceiptExport, APortNeedsSettings) {
+TEST_F(ReceiptExport, APortWithoutSettingsSellsUnseen) {
     exporter->Params.Mode = TCashControlMode::cmPortParams;
     exporter->Params.Items[3].CashProtocol = 1;
     printer.ConnectionParams().ComNumber = 3;
@@ -260,9 +260,13 @@ TEST_F(ReceiptExport, APortNeedsSettings) {
     paper::PrintOneString(printer);
     EXPECT_EQ(receiver.lines(1), "Текст\n");
     printer.ConnectionParams().ComNumber = 300;
-    EXPECT_EQ(sales::OpenDrawer(printer), -8);
-    EXPECT_EQ(printer.ResultCodeDescription, "Параметры не найдены, COM300.");
-    EXPECT_EQ(device.executed("28"), 1);
+    const auto log = folder.path() / "log";
+    Logger().SetFileName(log);
+    Logger().SetEnabled(true);
+    sellInOneReceipt();
+    Logger().SetEnabled(false);
+    EXPECT_TRUE(receiver.isQuiet());
+    EXPECT_THAT(decode(readFile(log), AnsiPage), HasSubstr("Параметры не найдены, COM300."));
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 #include "commands/storage/OperatorExchange.h"
 
+#include <stdexcept>
 #include <utility>
 
 #include "commands/FiscalPrinter.h"
@@ -93,27 +94,31 @@ void OperatorExchange::OFDExchange(const std::stop_token& stop) try {
     logger_.Debug("OFDExchange.begin");
     TOFDClient client;
     client.CheckCancelProc = [&] { return OFDNeedCancel(stop); };
+    const auto turn = [&](FunctionRef<void()> work) {
+        bool isCancelled = true;
+        printer_.betweenCalls(
+            [&] {
+                isCancelled = OFDNeedCancel(stop);
+                if (!isCancelled) work();
+            },
+            stop);
+        if (isCancelled) throw std::runtime_error("cancelled");
+    };
     Bytes message;
-    printer_.betweenCalls(
-        [&] {
-            pollPeriod_ = std::chrono::seconds(printer_.OFDPollPeriod);
-            client.Timeout = Time(printer_.OFDReadTimeout);
-            if (OFDNeedCancel(stop) || printer_.ConnectionType == remoteDriver) return;
-            TPrinterDevice device(printer_, printer_.SysAdminPassword);
-            message = device.ReadOFDData();
-            if (!message.empty()) device.ReadOFDParams(client.Server, client.Port);
-        },
-        stop);
+    std::int32_t password = 0;
+    turn([&] {
+        pollPeriod_ = std::chrono::seconds(printer_.OFDPollPeriod);
+        client.Timeout = Time(printer_.OFDReadTimeout);
+        password = printer_.SysAdminPassword;
+        if (printer_.ConnectionType == remoteDriver) return;
+        TPrinterDevice device(printer_, password);
+        message = device.ReadOFDData();
+        if (!message.empty()) device.ReadOFDParams(client.Server, client.Port);
+    });
     if (!message.empty() && client.Server.empty()) {
         logger_.Error("OFDExchange: the register has no address of the operator");
     } else if (!message.empty()) {
-        const Bytes answer = client.SendData(message);
-        printer_.betweenCalls(
-            [&] {
-                if (OFDNeedCancel(stop)) return;
-                TPrinterDevice(printer_, printer_.SysAdminPassword).WriteOFDData(answer);
-            },
-            stop);
+        TPrinterDevice(printer_, password).WriteOFDData(client.SendData(message), turn);
     }
     logger_.Debug("OFDExchange.end");
 } catch (const std::exception& error) {

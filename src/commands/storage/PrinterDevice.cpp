@@ -40,17 +40,20 @@ Bytes TPrinterDevice::ReadOFDData() {
     return message;
 }
 
-void TPrinterDevice::WriteOFDData(ByteView data) {
+void TPrinterDevice::WriteOFDData(ByteView data, Turn turn) {
     constexpr std::size_t longest = std::numeric_limits<std::uint16_t>::max();
     if (data.size() > longest) RaiseError(result::OtherFailure, "OFD data is too long");
-    const Bytes answer = printer_.Execute(begin(0xFF32).Number(data.size(), 2));
+    Bytes answer;
+    turn([&] { answer = printer_.Execute(begin(0xFF32).Number(data.size(), 2)); });
     CheckMinLength(answer, 1);
     logger_.Debug("Length: {}, BlockSize: {}", data.size(), answer[0]);
 
     for (std::size_t offset = 0; offset < data.size();) {
         const std::size_t size = std::min(checkedBlockSize(answer[0]), data.size() - offset);
-        printer_.Execute(
-            begin(0xFF33).Number(offset, 2).Number(size, 1).Data(data.subspan(offset, size)));
+        turn([&] {
+            printer_.Execute(
+                begin(0xFF33).Number(offset, 2).Number(size, 1).Data(data.subspan(offset, size)));
+        });
         offset += size;
     }
 }

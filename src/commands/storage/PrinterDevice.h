@@ -2,8 +2,8 @@
 // between the fiscal storage and the data operator.
 //
 // A background thread calls them within TFiscalPrinter::betweenCalls, so nothing comes between the
-// blocks of a message. What fails raises EDriverError; the host's properties and results stay as
-// they are.
+// blocks of a message from the register. What fails raises EDriverError; the host's properties and
+// results stay as they are.
 #pragma once
 
 #include <cstdint>
@@ -21,7 +21,10 @@ class TPrinterDevice {
 
     // The message that waits for the operator; empty when there is none.
     Bytes ReadOFDData();
-    void WriteOFDData(ByteView data);
+    // How long an answer is lies with whoever gives it. So this one is called outside, and each
+    // command goes out in a turn of its own: the host waits for one block, not for all.
+    using Turn = FunctionRef<void(FunctionRef<void()> work)>;
+    void WriteOFDData(ByteView data, Turn turn);
     // Where to take it, from the register's own settings.
     void ReadOFDParams(std::string& server, int& port);
 

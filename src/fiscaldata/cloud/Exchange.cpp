@@ -93,8 +93,10 @@ std::string TODExchange::waitForStatus(std::string_view kind, const std::string&
             logger_.Error("OD Read doc status <- {}", error.what());
             failure = error.what();
         }
+        const std::chrono::seconds pause(Settings.RetryTimeout);
+        if (pause >= timeLeft()) break;
         logger_.Debug("Wait {}s", Settings.RetryTimeout);
-        std::this_thread::sleep_for(std::chrono::seconds(Settings.RetryTimeout));
+        std::this_thread::sleep_for(pause);
     }
     throw EDocumentOpen(failure, id);
 }
@@ -135,11 +137,21 @@ HttpAnswer TODExchange::readStatus(const std::string& url) const {
     return answer;
 }
 
+// Each request gets half of the time that is left, so that there is some for another one.
 HttpsClient TODExchange::client() const {
+    constexpr std::chrono::milliseconds least{500};
+    const auto limit = std::max(timeLeft() / 2, least);
     HttpsClient client = http_;
+    client.connectLimit = std::min(client.connectLimit, limit / 2);
+    client.answerLimit = limit - client.connectLimit;
     client.certificate = Settings.CertFileName;
     client.key = Settings.KeyFileName;
     return client;
+}
+
+std::chrono::milliseconds TODExchange::timeLeft() const {
+    const auto passed = std::chrono::steady_clock::now() - start_;
+    return CallLimit - std::chrono::duration_cast<std::chrono::milliseconds>(passed);
 }
 
 std::string TODExchange::address(std::string_view kind) const {

@@ -2,6 +2,7 @@
 // status until it is fiscalised. A document that the service may have is never posted again.
 #pragma once
 
+#include <chrono>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -48,8 +49,9 @@ class EDocumentOpen : public EDriverError {
     std::string id_;
 };
 
-// The base of the clients. One thread at a time; a call lasts until the service has decided or all
-// reads are used up. Failures are EDriverError, and HttpError when the service was not reached.
+// The base of the clients. One thread at a time. An object serves one call of a host, which lasts
+// until the service has decided, all reads are used up or CallLimit has passed since the object was
+// created. Failures are EDriverError, and HttpError when the service was not reached.
 class TODExchange {
   public:
     // What became of a document that was sent earlier. EDocumentOpen when that is still not known;
@@ -57,6 +59,7 @@ class TODExchange {
     TODDocStatus ReadDocumentStatus(std::string_view kind, const std::string& id) const;
 
     TODSettings Settings;
+    std::chrono::milliseconds CallLimit = std::chrono::minutes(1);
 
   protected:
     TODExchange(const char* name, TODGeneration generation, HttpsClient http)
@@ -76,12 +79,14 @@ class TODExchange {
     HttpAnswer post(const std::string& url, const std::string& json) const;
     HttpAnswer readStatus(const std::string& url) const;
     HttpsClient client() const;
+    std::chrono::milliseconds timeLeft() const;
     std::string address(std::string_view kind) const;
     std::string failureOf(const HttpAnswer& answer, std::string_view separator) const;
 
     TLogger logger_;
     TODGeneration generation_;
     HttpsClient http_;
+    const std::chrono::steady_clock::time_point start_ = std::chrono::steady_clock::now();
 };
 
 }  // namespace talvex

@@ -23,6 +23,7 @@
 #include "onec/device/ValuesArray.h"
 #include "onec/documents/MarkingXml3.h"
 #include "platform/FunctionRef.h"
+#include "platform/MachineLock.h"
 
 namespace talvex {
 
@@ -186,6 +187,7 @@ class TDevice1C : public TDeviceState {
     // Documents of the call that is running, with the registers or services that make them. They
     // stay noted until it has succeeded.
     std::vector<std::pair<std::string, std::string>> FCalls;
+    MachineMark FCloudDocument;  // of that call, for as long as 1C has not been told of it
     bool FUseAdminPassword = false;
     bool FOldKKT = false;  // without fiscal storage
     int FFFDVersion = 0;

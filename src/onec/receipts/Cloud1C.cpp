@@ -1,5 +1,6 @@
 #include "onec/receipts/Cloud1C.h"
 
+#include <algorithm>
 #include <ctime>
 
 #include "commands/documents/RegisterMemory.h"
@@ -18,8 +19,9 @@ TODClient ClientOf(const TDevice1C& device) {
     return client;
 }
 
-// The same sale on another day is another one.
+// The same sale on another day is another one, and so is one that another till is making.
 constexpr std::int64_t oneDay = 24 * 60 * 60;
+constexpr std::string_view runningDocuments = "CloudDocuments";
 
 int NumberOr1(const std::string& text) { return static_cast<int>(textToInteger(text).value_or(1)); }
 
@@ -52,34 +54,43 @@ TODDocStatus SendOnce(TDevice1C& device, const TODExchange& client, std::string_
     const std::string service = settings.Server + " " + settings.Inn + " " + settings.Group;
     const std::string call = CallOf(kind, package);
     const std::int64_t now = std::time(nullptr);
-    const auto isBygone = [&](const auto& sent) { return now - sent.second.sentAt > oneDay; };
-    device.FCalls.emplace_back(service, call);
-    const auto open = recall(service).cloudDocuments;
-    const auto earlier = open.find(call);
-    const bool wasSent = earlier != open.end() && !isBygone(*earlier);
-    if (wasSent) {
-        id = earlier->second.id;
-        try {
-            return client.ReadDocumentStatus(kind, id);
-        } catch (const EDocumentOpen&) {
-            throw;
-        } catch (const EDriverError&) {
-            // It never got there, or the service is slow to know it.
-        }
-    }
+    device.FCloudDocument = {};
+    MachineMark running;
+    std::string note;
+    bool wasSent = false;
     // Ahead of the sending, since the program may not live to see the answer.
     remember(service, [&](RegisterMemory& memory) {
-        std::erase_if(memory.cloudDocuments, isBygone);
-        memory.cloudDocuments.insert_or_assign(call, CloudDocument{id, now});
+        auto& documents = memory.cloudDocuments;
+        std::erase_if(documents, [&](const auto& d) { return now - d.second.sentAt > oneDay; });
+        const auto earlier = std::ranges::find_if(documents, [&](const auto& document) {
+            return document.first.starts_with(call) &&
+                   !MachineMark::IsSet(runningDocuments, document.second.id);
+        });
+        wasSent = earlier != documents.end();
+        if (wasSent) id = earlier->second.id;
+        note = wasSent ? earlier->first : call + id;
+        running = MachineMark(runningDocuments, id);
+        documents[note] = {id, now};
     });
+    device.FCalls.emplace_back(service, note);
     try {
-        return send();
+        std::optional<TODDocStatus> status;
+        if (wasSent) try {
+                status = client.ReadDocumentStatus(kind, id);
+            } catch (const EDocumentOpen&) {
+                throw;
+            } catch (const EDriverError&) {
+                // It never got there, or the service is slow to know it.
+            }
+        if (!status) status = send();
+        device.FCloudDocument = std::move(running);
+        return *status;
     } catch (const EDocumentOpen&) {
         throw;
     } catch (...) {
         // That this one was refused says nothing of the one before.
         if (!wasSent)
-            remember(service, [&](RegisterMemory& memory) { memory.cloudDocuments.erase(call); });
+            remember(service, [&](RegisterMemory& memory) { memory.cloudDocuments.erase(note); });
         throw;
     }
 }

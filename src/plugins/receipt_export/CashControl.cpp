@@ -33,17 +33,19 @@ bool TCashControl::isAnotherProtocol(const TCashParam& param) const {
     return param.CashProtocol != protocolNumber_;
 }
 
-// A port without settings stops the command, which the hook explains.
-bool TCashControl::HandlesBefore(std::uint16_t command) const {
+// The hook says in the log what is wrong with a port without settings.
+bool TCashControl::handles(std::uint16_t command, bool (TCashProtocol::*wants)(Act) const) const {
     if (!isActive()) return false;
     const TCashParam* param = Params.FindParam(driver_.ConnectionParams().ComNumber);
-    return !param || isAnotherProtocol(*param) || protocol_->HandlesBefore(actOf(command));
+    return !param || isAnotherProtocol(*param) || (*protocol_.*wants)(actOf(command));
+}
+
+bool TCashControl::HandlesBefore(std::uint16_t command) const {
+    return handles(command, &TCashProtocol::HandlesBefore);
 }
 
 bool TCashControl::HandlesAfter(std::uint16_t command) const {
-    if (!isActive()) return false;
-    const TCashParam* param = Params.FindParam(driver_.ConnectionParams().ComNumber);
-    return param && (isAnotherProtocol(*param) || protocol_->HandlesAfter(actOf(command)));
+    return handles(command, &TCashProtocol::HandlesAfter);
 }
 
 void TCashControl::BeforeCommand(std::uint16_t command) {
@@ -54,7 +56,8 @@ void TCashControl::AfterCommand(std::uint16_t command) {
     hook(command, &TCashProtocol::AfterCommand);
 }
 
-void TCashControl::hook(std::uint16_t command, void (TCashProtocol::*report)(std::uint16_t)) {
+// What it throws would stop the command.
+void TCashControl::hook(std::uint16_t command, void (TCashProtocol::*report)(std::uint16_t)) try {
     const Kept inHook(isInHook_);
     isInHook_ = true;
     const TCashParam& param = Params.GetCurrentParam(driver_.ConnectionParams().ComNumber);
@@ -66,16 +69,16 @@ void TCashControl::hook(std::uint16_t command, void (TCashProtocol::*report)(std
     driver_.RequestErrorDescription = false;  // nobody reads it
     (*protocol_.*report)(command);
     SendPackets();
+} catch (const std::exception& error) {
+    Logger().Write(LogLevel::Error, fmt::format("CashControl: {}", error.what()));
 }
 
-void TCashControl::SendPackets() try {
+void TCashControl::SendPackets() {
     for (auto& packets = protocol_->Packets; !packets.empty(); packets.pop_front()) {
         Logger().Write(LogLevel::Debug,
                        fmt::format("CashControl -> {}", trimRight(packets.front())));
         GetStream().Write(encode(packets.front() + "\r\n", protocol_->Page));
     }
-} catch (const std::exception& error) {
-    Logger().Write(LogLevel::Error, fmt::format("SendPackets: {}", error.what()));
 }
 
 TOutputStream& TCashControl::GetStream() {

@@ -46,6 +46,7 @@ class TCashControl : public IDriverPlugin {
   private:
     bool isActive() const;
     bool isAnotherProtocol(const TCashParam& param) const;
+    bool handles(std::uint16_t command, bool (TCashProtocol::*wants)(Act) const) const;
     void hook(std::uint16_t command, void (TCashProtocol::*report)(std::uint16_t));
     void SendPackets();
     TOutputStream& GetStream();

@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <ctime>
 
 #include "commands/FiscalPrinter.h"
 #include "foundation/Log.h"
@@ -172,27 +173,37 @@ int TSbp::GetPayStatus() {
 }
 
 // An act whose answer was lost may have happened. Repeated, it keeps its identifier, by which the
-// service knows it again: the customer gets his money once. It is kept on disk, since the program
-// may not live to hear the answer.
+// service knows it again: the customer gets his money once. It is kept on disk with its time, since
+// the program may not live to hear the answer. Once the host was told, or when a day later
+// everybody knows what the customer has got, the same act is another one.
 template <class Send>
 void TSbp::once(const std::string& act, Send send) {
     constexpr std::string_view place = "SOFTWARE\\Veltaria\\Talvex\\Sbp\\Unanswered";
+    constexpr std::int64_t oneDay = 24 * 60 * 60;
     const auto change = [&](auto work) {
         changeSettings(SettingsRoot::User,
                        [&](SettingsKey& store) { work(store.make(place).values); });
     };
+    std::string id = CreateGUID();
+    const std::int64_t now = std::time(nullptr);
+    change([&](auto& acts) {
+        const std::string* earlier = std::get_if<std::string>(&acts[act]);
+        if (earlier && earlier->size() >= id.size()) {
+            const std::string earlierId = earlier->substr(0, id.size());
+            const auto sentAt = textToInteger(earlier->substr(id.size())).value_or(now);
+            if (now - sentAt <= oneDay && !told_.contains(earlierId)) id = earlierId;
+        }
+        acts[act] = id + std::to_string(now);
+    });
     // What fails behind the act makes it no failure: repeated, it would find that it is done.
     const auto settled = [&] {
+        told_.insert(id);
         try {
             change([&](auto& acts) { acts.erase(act); });
         } catch (const std::exception& error) {
             logger.Error("{}", error.what());
         }
     };
-    std::string id;
-    change([&](auto& acts) {
-        id = std::get<std::string>(acts.try_emplace(act, CreateGUID()).first->second);
-    });
     try {
         takeOutcome(send(id));
     } catch (const ESbpError&) {

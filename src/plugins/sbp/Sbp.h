@@ -2,6 +2,7 @@
 // as properties. One belongs to each automation object and lives as long as its driver.
 #pragma once
 
+#include <set>
 #include <string>
 
 #include "plugins/sbp/BrisvanClient.h"
@@ -40,6 +41,7 @@ class TSbp {
 
     TFiscalPrinter& driver_;
     TBrisvanClient client_;
+    std::set<std::string> told_;  // identifiers of acts that the host knows the outcome of
 };
 
 }  // namespace talvex

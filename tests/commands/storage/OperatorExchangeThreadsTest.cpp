@@ -132,6 +132,20 @@ TEST_F(OperatorExchangeThreads, BadAnswersConfirmNothing) {
     }
 }
 
+TEST_F(OperatorExchangeThreads, HostWaitsForOneBlockOfALongAnswer) {
+    constexpr int blocks = 65030 / 64 + 1, slowBlocks = 20, milliseconds = 20;
+    for (int i = 1; i <= slowBlocks; ++i)
+        device.misbehave("FF 33", emulator::Fault::Late, milliseconds, i);
+    server.behave(Manner::Long);
+    sell();
+    ASSERT_TRUE(comes([this] { return device.executed("FF 33") > 0; }));
+    server.behave(Manner::Answers);
+    EXPECT_EQ(service::Beep(printer), 0);
+    EXPECT_LT(device.executed("FF 33"), blocks);
+    EXPECT_TRUE(allSent());
+    EXPECT_GE(device.executed("FF 33"), blocks);
+}
+
 TEST_F(OperatorExchangeThreads, SuspendedExchangeWritesNothingBack) {
     server.behave(Manner::Slow);
     sell();

@@ -39,7 +39,9 @@ TEST_F(PrinterDevice, CarriesMessagesInBlocks) {
 
     device.answer("FF 32", "FF 32 00 80");
     device.answer("FF 33", "FF 33 00");
-    operatorLink.WriteOFDData(Bytes(300, 0x55));
+    int turns = 0;
+    operatorLink.WriteOFDData(Bytes(300, 0x55), [&](FunctionRef<void()> work) { ++turns, work(); });
+    EXPECT_EQ(turns, 4) << "one for each command";
     const std::vector<std::string> commands = sent();
     ASSERT_EQ(commands.size(), 4);
     EXPECT_EQ(commands[0], "FF 32 1E 00 00 00 2C 01");
@@ -63,10 +65,13 @@ TEST_F(PrinterDevice, DamagedMessageGoesNoFurther) {
 
     device.answer("FF 32", "FF 32 00 02");
     device.answer("FF 33", "FF 33 37");
-    EXPECT_EQ(codeOf([&] { operatorLink.WriteOFDData(Bytes(6)); }), 0x37);
+    const auto write = [&] {
+        operatorLink.WriteOFDData(Bytes(6), [](FunctionRef<void()> work) { work(); });
+    };
+    EXPECT_EQ(codeOf(write), 0x37);
     EXPECT_EQ(device.executed("FF 33"), 1);
     device.answer("FF 32", "FF 32 00 00");
-    EXPECT_EQ(codeOf([&] { operatorLink.WriteOFDData(Bytes(6)); }), -7) << "nothing was written";
+    EXPECT_EQ(codeOf(write), -7) << "nothing was written";
 }
 
 TEST_F(PrinterDevice, HostNoticesNothing) {

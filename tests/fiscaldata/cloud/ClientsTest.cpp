@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 
 #include <chrono>
+#include <thread>
 
 #include "TestCertificates.h"
 #include "emulator/FiscalService.h"
@@ -166,6 +167,22 @@ TEST_F(Cloud, AsksLaterWhatBecameOfADocument) {
     service.answers = {"429 Too Many Requests"};
     EXPECT_EQ(ask().documentNumber, "12");
     EXPECT_THAT(service.journal, ElementsAre(id));
+}
+
+TEST_F(Cloud, EndsTheCallWhenTheServiceFallsSilent) {
+    using namespace std::chrono_literals;
+    emulator::HttpsServer silent(certificates.server(), [](const emulator::HttpRequest&) {
+        std::this_thread::sleep_for(2s);
+        return hangUp;
+    });
+    TODClient client(certificates.client());
+    client.Settings = first.Settings;
+    client.Settings.Server = silent.url();
+    client.Settings.RetryCount = 10;
+    client.CallLimit = 3s;
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_TRUE(failureOf([&] { client.SendDocument1C(receipt); }).second);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 6s);
 }
 
 TEST_F(Cloud, KnowsThatNothingWasSentWithoutAConnection) {

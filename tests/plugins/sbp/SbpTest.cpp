@@ -7,6 +7,7 @@
 #include "DeviceEnd.h"
 #include "TestCertificates.h"
 #include "commands/PrinterFixture.h"
+#include "platform/SettingsStore.h"
 #include "plugins/sbp/Sbp.h"
 
 using namespace talvex;
@@ -61,6 +62,7 @@ class Sbp : public PrinterFixture {
     }
 
     std::string answerTo(const emulator::HttpRequest& request) {
+        if (whenAsked) std::exchange(whenAsked, nullptr)();
         const std::string& answer = answers[request.target.substr(request.target.rfind('/') + 1)];
         return answer.starts_with('{') ? "200 OK\n\n" + answer : answer;
     }
@@ -69,6 +71,7 @@ class Sbp : public PrinterFixture {
         return nlohmann::json::parse(server.requests().back().body).value(key, "");
     }
 
+    std::function<void()> whenAsked;             // once
     std::map<std::string, std::string> answers;  // by the last part of the address
     TestCertificates certificates;
     emulator::HttpsServer server{
@@ -128,6 +131,47 @@ TEST_F(Sbp, RefundsOnceWhenTheAnswerWasLost) {
     }
     EXPECT_THAT(ids, ElementsAre(ids[0], ids[0], ids[0], ids[0], Not(ids[0])));
     EXPECT_EQ(server.requests().size(), 6);  // authorized once
+}
+
+TEST_F(Sbp, TellsOneRefundFromAnother) {
+    printer.BrisvanServerPaymentID = "S1";
+    const auto refund = [this](const std::string& answer) {
+        answers["Refund"] = answer;
+        sbp.Refund();
+        return lastValue("refundPaymentClientId");
+    };
+    const std::string lost = refund("");
+    printer.Summ1 = {500'000};
+    EXPECT_NE(refund("{}"), lost) << "another sum";
+    printer.Summ1 = {1'502'500};
+
+    const auto pass = [](int hours) {
+        changeSettings(SettingsRoot::User, [&](SettingsKey& store) {
+            auto& acts = store.make("SOFTWARE\\Veltaria\\Talvex\\Sbp\\Unanswered").values;
+            for (auto& [act, value] : acts) {
+                auto& note = std::get<std::string>(value);
+                note =
+                    note.substr(0, 32) + std::to_string(std::stoll(note.substr(32)) - hours * 3600);
+            }
+        });
+    };
+    pass(23);
+    EXPECT_EQ(refund(""), lost);
+    pass(25);
+    const std::string later = refund("");
+    EXPECT_NE(later, lost) << "the customer has brought back another part";
+
+    // The disk is full by the time that the answer comes.
+    const Path settings = userDataFolder() / "settings.json", kept = userDataFolder() / "kept";
+    whenAsked = [&] {
+        std::filesystem::rename(settings, kept);
+        std::filesystem::create_directories(settings / "in the way");
+    };
+    EXPECT_EQ(refund("{}"), later);
+    EXPECT_EQ(printer.ResultCode, 0);
+    std::filesystem::remove_all(settings);
+    std::filesystem::rename(kept, settings);
+    EXPECT_NE(refund("{}"), later);
 }
 
 TEST_F(Sbp, RefundsOnceItHasLoggedInAgain) {
