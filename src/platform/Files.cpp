@@ -55,7 +55,8 @@ std::optional<Path> targetOf(const Descriptor& folder, const Path& name, int& li
 
 Descriptor openFolderFrom(int start, const Path& path, int& links) {
     constexpr int flags = O_PATH | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC;
-    Descriptor folder(openat(start, ".", flags));
+    // A program may stand in a folder that it has no right to.
+    Descriptor folder(openat(start, path.is_absolute() ? "/" : ".", flags));
     for (const Path& name : path) {
         if (!folder) break;
         if (name.empty()) continue;

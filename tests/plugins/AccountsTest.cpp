@@ -31,6 +31,10 @@ class Accounts : public testing::Test {
 };
 
 TEST_F(Accounts, AllWriteWhatASaleWrites) {
+    // Where the administrator has started their programs.
+    std::filesystem::create_directory(folder.path() / "private");
+    std::filesystem::permissions(folder.path() / "private", perms(0700));
+    std::filesystem::current_path(folder.path() / "private");
     for (const uid_t account : {5010, 5011})
         expectDone(startAs(account, cashiers, [&] {
             const CardNote note("345678");
