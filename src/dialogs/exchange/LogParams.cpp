@@ -71,7 +71,7 @@ void TfmLogParams(Page& page) {
     rows.push_back({page.addButton("btnOpenFolder", "Открыть каталог в проводнике", [folder] {
         if (!std::filesystem::exists(folder()))
             throw std::runtime_error(GetRes("Каталог не найден"));
-        openFolder(folder().string());
+        showFolder(folder().string());
     })});
     page.arrange(rows);
 
