@@ -71,9 +71,10 @@ void TLogFile::SetFileName(const Path& file) {
 
 void TLogFile::Write(LogLevel level, std::string_view text) try {
     if (!Enabled()) return;
-    const Bytes line = encode(fmt::format("{}{}{}\r\n", lineHeader(), word(level), text), AnsiPage);
     std::lock_guard guard(mutex_);
     if (!Enabled() || (!file_.isOpen() && !file_.open(name_))) return;
+    // Under the lock, since the system's clock has one of its own that a fork must not meet either.
+    const Bytes line = encode(fmt::format("{}{}{}\r\n", lineHeader(), word(level), text), AnsiPage);
     file_.append(line);
     const std::uint64_t megabytes = std::max(MaxFileSize(), 0);
     if (megabytes > 0 && MaxFileCount() > 0 && file_.size() > megabytes << 20) {

@@ -14,6 +14,7 @@
 #include <vector>
 
 #include "platform/AppendFile.h"
+#include "platform/Machine.h"
 
 namespace talvex {
 
@@ -21,6 +22,8 @@ enum class LogLevel { Trace, Info, Error, Debug };
 
 class TLogFile {
   public:
+    TLogFile() { lockedWhileForking(mutex_); }
+
     bool Enabled() const { return enabled_.load(std::memory_order_relaxed); }
     void SetEnabled(bool enabled);
     Path FileName() const;

@@ -6,8 +6,7 @@ namespace talvex {
 
 std::string GetDefaultLogFileName() {
     const auto in = [](const Path& folder) {
-        std::error_code error;
-        std::filesystem::create_directory(folder / "Logs", error);
+        createFolder(folder / "Logs", Access::OwnerOnly);
         return folder / "Logs" / "Talvex.log";
     };
     const Path common = in(commonDataFolder());

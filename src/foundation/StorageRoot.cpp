@@ -2,7 +2,8 @@
 
 #include <fmt/format.h>
 
-#include <mutex>
+#include <atomic>
+#include <limits>
 #include <stdexcept>
 
 #include "foundation/Log.h"
@@ -15,8 +16,8 @@ namespace {
 
 constexpr int userStorage = 1;
 
-std::mutex mutex;
-std::optional<int> storageType;
+constexpr int unknown = std::numeric_limits<int>::min();
+std::atomic<int> storageType = unknown;
 thread_local std::optional<int> storageTypeHere;
 
 Path commonFile() { return commonDataFolder() / "Talvex.xml"; }
@@ -51,9 +52,10 @@ StorageTypeHere::~StorageTypeHere() { storageTypeHere.reset(); }
 
 int GetStorageType() {
     if (storageTypeHere) return *storageTypeHere;
-    const std::lock_guard guard(mutex);
-    if (!storageType) storageType = LoadStorageType();
-    return *storageType;
+    int known = storageType;
+    if (known != unknown) return known;
+    const int loaded = LoadStorageType();
+    return storageType.compare_exchange_strong(known, loaded) ? loaded : known;
 }
 
 Path settingsFolder() { return GetStorageType() == 0 ? commonDataFolder() : userDataFolder(); }
@@ -63,23 +65,20 @@ Access salesAccess() { return GetStorageType() == 0 ? Access::GroupWrites : Acce
 
 namespace {
 
-// Cashiers may not create them in the machine's folder.
+// Cashiers may not create them in the machine's folder. Earlier versions let only one account write
+// there, or the group also around them.
 void provideSalesFolders() {
     for (const std::string_view name : {cardNotes, copiesInDatabases, copiesAsText}) {
         const Path folder = commonDataFolder() / name;
         createFolder(folder, Access::GroupWrites);
-        // Earlier versions let only one account write.
-        using std::filesystem::perms;
-        std::error_code error;
-        std::filesystem::permissions(folder, perms::group_write | perms::set_gid,
-                                     std::filesystem::perm_options::add, error);
+        letGroupWrite(folder, true);
+        letGroupWrite(folder.parent_path(), false);
     }
 }
 
 }  // namespace
 
 void SetStorageType(int value) {
-    const std::lock_guard guard(mutex);
     // Who may not change the file can still agree with it.
     if (LoadStorageType() != value) SaveStorageType(value);
     if (value == 0 && isWritable(commonDataFolder())) provideSalesFolders();

@@ -12,11 +12,11 @@ void TTextFile::SetFileName(const Path& file) {
     name_ = file;
 }
 
-bool TTextFile::Write(std::string_view text) {
+bool TTextFile::Write(std::string_view text, Access access) {
     const Bytes line = encode(std::string(text) + "\r\n", AnsiPage);
     std::lock_guard guard(mutex_);
     AppendFile file;
-    return file.open(name_) && file.append(line);
+    return file.open(name_, access) && file.append(line);
 }
 
 }  // namespace talvex

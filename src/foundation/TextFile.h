@@ -13,7 +13,7 @@ class TTextFile {
     void SetFileName(const Path& file);
     // And a line end, at once, so programs that share the file never mix their texts. False when
     // not all of it has been written.
-    bool Write(std::string_view text);
+    bool Write(std::string_view text, Access access = Access::OwnerOnly);
 
   private:
     std::mutex mutex_;

@@ -9,26 +9,14 @@
 
 namespace talvex {
 
-namespace {
-
-bool isShared(const Path& folder) {
-    struct stat status;
-    if (stat(folder.empty() ? "." : folder.c_str(), &status) < 0) return false;
-    const bool isOwn = status.st_uid == geteuid() || status.st_uid == 0;
-    return !isOwn || (status.st_mode & (S_IWGRP | S_IWOTH));
-}
-
-}  // namespace
-
-bool AppendFile::open(const Path& file) {
-    std::error_code error;
-    std::filesystem::create_directory(file.parent_path(), error);
-    const int follow = isShared(file.parent_path()) ? O_NOFOLLOW : 0;
+bool AppendFile::open(const Path& file, Access access) {
+    const Path folder = file.parent_path();
+    if (openFolder(folder.parent_path())) createFolder(folder, Access::OwnerOnly);
     // A pipe would hold the program up, or end it with its reader.
-    constexpr int flags = O_WRONLY | O_CREAT | O_APPEND | O_NONBLOCK | O_CLOEXEC;
-    descriptor_ = Descriptor(::open(file.c_str(), flags | follow, 0600));
+    descriptor_ = openFile(file, O_WRONLY | O_CREAT | O_APPEND | O_NONBLOCK);
     struct stat status;
     if (isOpen() && (fstat(descriptor_.get(), &status) < 0 || !S_ISREG(status.st_mode))) close();
+    if (isOpen() && status.st_size == 0) admit(descriptor_, openFolder(folder), access);
     file_ = file;
     return isOpen();
 }

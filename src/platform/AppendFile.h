@@ -1,7 +1,6 @@
 // A file that only grows, such as the log. Every append is one write at its end, so programs that
-// share the file never mix their lines. Readable by its owner only. In a folder where other
-// accounts write, a symbolic link is not followed. Nothing here throws: who writes a log has no use
-// for its failures.
+// share the file never mix their lines. Nothing here throws: who writes a log has no use for its
+// failures.
 #pragma once
 
 #include <cstdint>
@@ -15,7 +14,7 @@ namespace talvex {
 class AppendFile {
   public:
     // Creates the file and its folder, but not that one's parents.
-    bool open(const Path& file);
+    bool open(const Path& file, Access access = Access::OwnerOnly);
     void close() { descriptor_.reset(); }
     static bool mayOpen(const Path& file);  // without creating it
     bool isOpen() const { return static_cast<bool>(descriptor_); }

@@ -4,6 +4,7 @@
 #include <sys/file.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <utility>
 
 namespace talvex {
@@ -23,8 +24,10 @@ class Descriptor {
     explicit operator bool() const { return descriptor_ >= 0; }
     void reset() {
         if (descriptor_ < 0) return;
+        const int error = errno;      // that somebody is about to tell
         flock(descriptor_, LOCK_UN);  // a forked process may have the file open still
         close(std::exchange(descriptor_, -1));
+        errno = error;
     }
 
   private:

@@ -1,5 +1,8 @@
 // Files and folders. A file is always replaced whole: written beside, flushed, renamed.
 // Failures are std::system_error with the path in their text.
+//
+// Other accounts may write in the folder too, so nothing here trusts a name: a symbolic link is
+// only followed when root or this account has made it, and rights are given to what is open.
 #pragma once
 
 #include <filesystem>
@@ -23,8 +26,12 @@ enum class Access {
     Everyone,
 };
 
-Bytes readFile(const Path& file);  // never a pipe or a device, which may not end
-std::optional<Bytes> readFileIfAny(const Path& file);
+// What decides which code runs is taken from root or this account alone, from a file that nobody
+// else may write.
+enum class Source { Anybody, Trusted };
+
+Bytes readFile(const Path& file, Source source = Source::Anybody);  // no pipe, which may not end
+std::optional<Bytes> readFileIfAny(const Path& file, Source source = Source::Anybody);
 
 // Removes also what killed programs left behind of the same file.
 void replaceFile(const Path& file, ByteView data, Access access = Access::OwnerOnly);
@@ -53,7 +60,16 @@ class IncomingFile {
 };
 
 bool isWritable(const Path& folder);
-void createFolder(const Path& folder, Access access);  // with those above it; it may be there
+// With those above it, in which the group may not write in any case. It may be there.
+void createFolder(const Path& folder, Access access);
+void letGroupWrite(const Path& folder, bool may);  // no more than that; only in one's own
+
+// For whoever needs more than a whole file: nothing is open when it fails, and errno says why. The
+// folder can be named and searched below, but not read.
+Descriptor openFile(const Path& file, int flags, unsigned rights = 0600);
+Descriptor openFolder(const Path& folder);
+// Lets others into what was created for its owner alone, whatever the umask says.
+bool admit(const Descriptor& created, const Descriptor& folder, Access access);
 
 // Where the driver keeps what belongs to one user, and what all users of the machine share. They
 // are created when first asked for. TALVEX_USER_DATA and TALVEX_COMMON_DATA replace them.

@@ -1,11 +1,13 @@
 #include "platform/Machine.h"
 
+#include <pthread.h>
 #include <sys/syscall.h>
 #include <sys/time.h>
 #include <unistd.h>
 
 #include <array>
 #include <ctime>
+#include <vector>
 
 namespace talvex {
 
@@ -28,6 +30,23 @@ int minutesEastOfUTC() {
 int currentProcessId() { return getpid(); }
 
 long currentThreadId() { return syscall(SYS_gettid); }
+
+std::mutex& lockedWhileForking(std::mutex& mutex) {
+    static auto& known = *new std::mutex;
+    static auto& mutexes = *new std::vector<std::mutex*>;
+    const auto lock = [] {
+        known.lock();
+        for (std::mutex* each : mutexes) each->lock();
+    };
+    const auto unlock = [] {
+        for (std::mutex* each : mutexes) each->unlock();
+        known.unlock();
+    };
+    [[maybe_unused]] static const int result = pthread_atfork(lock, unlock, unlock);
+    const std::lock_guard guard(known);
+    mutexes.push_back(&mutex);
+    return mutex;
+}
 
 std::string GetCompName() {
     std::array<char, 256> name{};

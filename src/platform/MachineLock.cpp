@@ -17,11 +17,11 @@ namespace {
 
 // Reading is enough for a lock, so nobody needs the right to write what others have created.
 Descriptor openForAll(const Path& file) {
-    constexpr int flags = O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC;
-    Descriptor known(open(file.c_str(), flags));
+    constexpr int flags = O_RDONLY | O_NONBLOCK;
+    Descriptor known = openFile(file, flags);
     if (known || errno != ENOENT) return known;
-    Descriptor created(open(file.c_str(), flags | O_CREAT | O_EXCL, 0644));
-    if (!created) return Descriptor(errno == EEXIST ? open(file.c_str(), flags) : -1);
+    Descriptor created = openFile(file, flags | O_CREAT | O_EXCL, 0644);
+    if (!created) return errno == EEXIST ? openFile(file, flags) : Descriptor();
     fchmod(created.get(), 0644);  // whatever the umask says
     return created;
 }

@@ -12,34 +12,35 @@
 
 #include "platform/Descriptor.h"
 #include "platform/FairLock.h"
+#include "platform/Machine.h"
 
 namespace talvex {
 
 namespace {
 
-// Accounts that share a folder share its locks, so whoever creates one lets the others in.
+// Accounts that write in the same folder share its locks, so whoever creates one lets the others
+// in.
 void share(const Descriptor& created, const Path& folder) {
     struct stat status;
-    if (stat(folder.c_str(), &status) < 0) return;
+    if (fstat(openFolder(folder).get(), &status) < 0) return;
     if (status.st_mode & S_IWOTH) {
         fchmod(created.get(), 0666);
-    } else if (fchown(created.get(), -1, status.st_gid) == 0) {
+    } else if (status.st_mode & S_IWGRP && fchown(created.get(), -1, status.st_gid) == 0) {
         fchmod(created.get(), 0660);
     }
 }
 
-// A symbolic link may be somebody's trap.
 Descriptor openLock(const Path& file) {
-    constexpr int flags = O_RDWR | O_NOFOLLOW | O_CLOEXEC;
+    constexpr int flags = O_RDWR | O_NONBLOCK;
     for (int tries = 0;; ++tries) {
-        Descriptor known(open(file.c_str(), flags));
+        Descriptor known = openFile(file, flags);
         if (known) return known;
         if (errno == EACCES && tries < 5) {  // perhaps created just now, and not shared yet
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
             continue;
         }
         if (errno != ENOENT) return known;
-        Descriptor created(open(file.c_str(), flags | O_CREAT | O_EXCL, 0600));
+        Descriptor created = openFile(file, flags | O_CREAT | O_EXCL);
         if (created) share(created, file.parent_path());
         if (created || errno != EEXIST) return created;
     }
@@ -49,7 +50,8 @@ Descriptor openLock(const Path& file) {
 
 struct NamedLock::Entry {
     Path file;
-    FairLock threads;  // decides within this process; the file decides between processes
+    pid_t process = getpid();  // a forked child holds none of its parent's locks
+    FairLock threads;          // decides within this process; the file decides between processes
     int depth = 0;
     Descriptor descriptor;
 
@@ -98,12 +100,12 @@ NamedLock NamedLock::besideFile(const Path& file) {
 }
 
 std::shared_ptr<NamedLock::Entry> NamedLock::entryOf(const Path& file) {
-    static auto& mutex = *new std::mutex;
+    static auto& mutex = lockedWhileForking(*new std::mutex);
     static auto& entries = *new std::map<Path, std::weak_ptr<Entry>>;
     const std::lock_guard guard(mutex);
     auto& known = entries[file];
     auto entry = known.lock();
-    if (!entry) {
+    if (!entry || entry->process != getpid()) {
         entry = std::make_shared<Entry>();
         entry->file = file;
         known = entry;

@@ -24,6 +24,8 @@ using Json = nlohmann::ordered_json;
 // In the file a key is an object whose name ends in '\', which no value's name does.
 constexpr char keyMark = '\\';
 
+constexpr int deepest = 200;  // keys within keys: the stack has an end
+
 Path fileOf(SettingsRoot root) {
     switch (root) {
         case SettingsRoot::User:
@@ -62,6 +64,12 @@ Json toJson(const SettingsKey& key) {
     return json;
 }
 
+Source sourceOf(SettingsRoot root) {
+    const bool isOfClasses =
+        root == SettingsRoot::UserClasses || root == SettingsRoot::MachineClasses;
+    return isOfClasses ? Source::Trusted : Source::Anybody;
+}
+
 // Values of a kind that this store never writes are left out.
 SettingsKey fromJson(const Json& json) {
     SettingsKey key;
@@ -83,11 +91,16 @@ SettingsKey fromJson(const Json& json) {
     return key;
 }
 
-SettingsKey readTree(const Path& file) {
-    const auto data = readFileIfAny(file);
+SettingsKey readTree(const Path& file, Source source) {
+    const auto data = readFileIfAny(file, source);
     if (!data) return {};
-    const Json json = Json::parse(*data, nullptr, false);
-    if (!json.is_object())
+    bool isTooDeep = false;
+    const auto measure = [&](int depth, Json::parse_event_t, const Json&) {
+        isTooDeep |= depth > 2 * deepest;
+        return !isTooDeep;
+    };
+    const Json json = Json::parse(*data, measure, false);
+    if (!json.is_object() || isTooDeep)
         throw std::runtime_error(fmt::format("{}: damaged settings file", file.string()));
     return fromJson(json);
 }
@@ -121,12 +134,15 @@ const SettingsKey* SettingsKey::find(std::string_view path) const {
 }
 
 SettingsKey& SettingsKey::make(std::string_view path) {
-    path = withoutMarks(path);
-    if (path.empty()) return *this;
-    const auto end = std::min(path.find(keyMark), path.size());
-    auto child = keys.find(path.substr(0, end));
-    if (child == keys.end()) child = keys.emplace(path.substr(0, end), SettingsKey{}).first;
-    return child->second.make(path.substr(end));
+    if (std::ranges::count(path, keyMark) > deepest)
+        throw std::runtime_error("the setting's name has too many parts");
+    SettingsKey* key = this;
+    while (!(path = withoutMarks(path)).empty()) {
+        const auto end = std::min(path.find(keyMark), path.size());
+        key = &key->keys.try_emplace(std::string(path.substr(0, end))).first->second;
+        path.remove_prefix(end);
+    }
+    return *key;
 }
 
 bool SettingsKey::remove(std::string_view path) {
@@ -139,9 +155,9 @@ bool SettingsKey::remove(std::string_view path) {
     return true;
 }
 
-SettingsKey readSettings(SettingsRoot root) {
+SettingsKey readSettings(SettingsRoot root, Source source) {
     const SettingsKey* open = openTree(root);
-    return open ? *open : readTree(fileOf(root));
+    return open ? *open : readTree(fileOf(root), std::max(source, sourceOf(root)));
 }
 
 void changeSettings(SettingsRoot root, const std::function<void(SettingsKey&)>& change) {
@@ -156,7 +172,7 @@ void changeSettings(SettingsRoot root, const std::function<void(SettingsKey&)>& 
 
     SettingsKey tree;
     try {
-        tree = readTree(file);
+        tree = readTree(file, sourceOf(root));
     } catch (const std::system_error&) {
         throw;
     } catch (const std::runtime_error&) {

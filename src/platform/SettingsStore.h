@@ -11,7 +11,7 @@
 #include <string_view>
 #include <variant>
 
-#include "platform/Bytes.h"
+#include "platform/Files.h"
 
 namespace talvex {
 
@@ -33,7 +33,7 @@ struct SettingsKey {
     std::map<std::string, SettingsValue, IgnoringCase> values;
     std::map<std::string, SettingsKey, IgnoringCase> keys;
 
-    // Paths are names joined by '\'; one at either end is ignored.
+    // Paths are names joined by '\'; one at either end is ignored. Too many of them are refused.
     const SettingsKey* find(std::string_view path) const;
     SettingsKey& make(std::string_view path);
     bool remove(std::string_view path);  // with all that it holds
@@ -49,8 +49,9 @@ struct SettingsKey {
 };
 
 // Both throw std::system_error or std::runtime_error with the file's name and the reason. A missing
-// file is an empty tree; a damaged one is kept beside when a change replaces it.
-SettingsKey readSettings(SettingsRoot root);
+// file is an empty tree; a damaged one is kept beside when a change replaces it, and so are classes
+// that another account could have written.
+SettingsKey readSettings(SettingsRoot root, Source source = Source::Anybody);
 void changeSettings(SettingsRoot root, const std::function<void(SettingsKey&)>& change);
 
 }  // namespace talvex

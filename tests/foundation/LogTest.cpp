@@ -1,6 +1,10 @@
 #include <gmock/gmock.h>
+#include <sys/stat.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <sstream>
+#include <thread>
 
 #include "TestFolder.h"
 #include "foundation/Log.h"
@@ -130,6 +134,28 @@ TEST(Log, ComesBackAfterSomebodyDeletedIt) {
     EXPECT_THAT(std::string(charactersOf(readFile(file))), testing::EndsWith(" after\r\n"));
 }
 
+TEST(Log, OfAForkedChildWaitsForNoThreadOfItsParent) {
+    const TestFolder folder;
+    const Path file = folder.path() / "x.log";
+    Logger().SetFileName(file);
+    Logger().SetEnabled(true);
+    const std::string longLine(10 << 20, 'x');
+    std::jthread writer([&] { Logger().Write(LogLevel::Info, longLine); });
+    while (!exists(file)) std::this_thread::yield();
+    const pid_t child = fork();
+    if (child == 0) {
+        Logger().Write(LogLevel::Info, "child");
+        _exit(0);
+    }
+    int status = -1;
+    for (int i = 0; i < 1000 && waitpid(child, &status, WNOHANG) == 0; ++i)
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    kill(child, SIGKILL);
+    EXPECT_EQ(status, 0);
+    writer.join();
+    Logger().SetEnabled(false);
+}
+
 TEST(Log, NeedsItsFoldersParent) {
     const TestFolder folder;
     Logger().SetFileName(folder.path() / "none" / "logs" / "x.log");
@@ -148,7 +174,11 @@ TEST(Log, ShowsValues) {
 
 TEST(Log, HasItsPlaceInTheDataFolder) {
     const TestFolder folder;
+    const mode_t before = umask(0);
     EXPECT_EQ(GetDefaultLogFileName(), folder.path() / "common" / "Logs" / "Talvex.log");
+    umask(before);
+    EXPECT_EQ(std::filesystem::status(folder.path() / "common" / "Logs").permissions(),
+              std::filesystem::perms(0700));
 }
 
 TEST(TextFile, GrowsAndChangesItsName) {

@@ -6,8 +6,10 @@
 
 #include <atomic>
 #include <fstream>
+#include <semaphore>
 #include <thread>
 
+#include "Accounts.h"
 #include "TestFolder.h"
 #include "platform/AppendFile.h"
 #include "platform/NamedLock.h"
@@ -135,6 +137,21 @@ TEST(SettingsStore, KeepsADamagedFileBeside) {
     EXPECT_EQ(charactersOf(readFile(file.string() + ".damaged")), "{ half");
 }
 
+TEST(SettingsStore, HoldsNoMoreKeysWithinKeysThanTheStack) {
+    const TestFolder folder;
+    std::string name, nested;
+    for (int i = 0; i < 20'000; ++i) {
+        name += "a\\";
+        nested += "{\"a\\\\\": ";
+    }
+    EXPECT_THROW(changeSettings(SettingsRoot::User, [&](SettingsKey& root) { root.make(name); }),
+                 std::runtime_error);
+    std::ofstream(userDataFolder() / "settings.json") << nested << 1 << std::string(20'000, '}');
+    EXPECT_THROW(readSettings(SettingsRoot::User), std::runtime_error);
+    changeSettings(SettingsRoot::User, [&](SettingsKey& root) { root.make(name.substr(0, 400)); });
+    EXPECT_TRUE(readSettings(SettingsRoot::User).find(name.substr(0, 400)));
+}
+
 TEST(SettingsStore, IsEmptyBelowWhatIsNoFolder) {
     setenv("TALVEX_USER_DATA", "/dev/null/.config", 1);
     EXPECT_TRUE(readSettings(SettingsRoot::User).keys.empty());
@@ -159,17 +176,34 @@ TEST(Files, APipeHoldsNobodyUp) {
     EXPECT_FALSE(AppendFile().open(pipe));
 }
 
-TEST(Files, LinksInSharedFoldersAreNotFollowed) {
+TEST(Files, OnlyLinksOfRootAndOneselfAreFollowed) {
     const TestFolder folder;
-    const Path shared = folder.path() / "shared", target = folder.path() / "target";
-    std::ofstream(target) << "mine";
-    std::filesystem::create_directory(shared);
-    std::filesystem::create_symlink(target, shared / "a.log");
-    std::filesystem::create_symlink(target, shared / "a.lock");
-    EXPECT_TRUE(AppendFile().open(shared / "a.log")) << "in a folder of one's own";
-    std::filesystem::permissions(shared, std::filesystem::perms(0777));
-    EXPECT_FALSE(AppendFile().open(shared / "a.log"));
-    EXPECT_THROW(NamedLock::besideFile(shared / "a").lock(), std::system_error);
+    const Path target = folder.path() / "target", link = folder.path() / "link";
+    std::filesystem::create_directory(target);
+    replaceFile(target / "a", bytesOf("mine"));
+    std::filesystem::create_directory_symlink("target/../target", link);
+    std::filesystem::create_symlink("a", target / "b.lock");
+    EXPECT_EQ(charactersOf(readFile(link / "b.lock")), "mine");
+    EXPECT_TRUE(AppendFile().open(link / "b.lock"));
+    std::filesystem::create_symlink("circle", folder.path() / "circle");
+    EXPECT_THROW(readFile(folder.path() / "circle"), std::system_error);
+
+    if (!isRoot()) GTEST_SKIP() << "needs several accounts";
+    constexpr uid_t cashier = 5010;
+    const auto expectRefused = [](const Path& seen) {
+        EXPECT_THROW(readFile(seen / "b.lock"), std::system_error) << seen;
+        EXPECT_FALSE(AppendFile().open(seen / "b.lock")) << seen;
+        EXPECT_THROW(NamedLock::besideFile(seen / "b").lock(), std::system_error) << seen;
+    };
+    ASSERT_EQ(lchown((target / "b.lock").c_str(), cashier, 0), 0);
+    expectRefused(target);
+    replaceFile(target / "b.lock", {});
+    EXPECT_TRUE(readFile(link / "b.lock").empty()) << "instead of the link";
+    ASSERT_EQ(lchown(link.c_str(), cashier, 0), 0);
+    expectRefused(link);
+    EXPECT_THROW(replaceFile(link / "c", {}), std::system_error);
+    createFolder(link / "d", Access::Everyone);
+    EXPECT_FALSE(exists(target / "d"));
 }
 
 TEST(NamedLock, IsFreeAgainWhenItsHolderIsKilled) {
@@ -191,6 +225,24 @@ TEST(NamedLock, IsFreeAgainWhenItsHolderIsKilled) {
     waitpid(holder, nullptr, 0);
     EXPECT_TRUE(lock.lockFor(1s));
     EXPECT_TRUE(NamedLock("Test").lockFor(0ms)) << "its thread may take it again";
+}
+
+TEST(NamedLock, OfAParentsThreadKeepsNoChildOutForEver) {
+    const TestFolder folder;
+    NamedLock lock("Test");
+    std::binary_semaphore isHeld(0), isEnough(0);
+    std::jthread holder([&] {
+        const std::lock_guard guard(lock);
+        isHeld.release();
+        isEnough.acquire();
+    });
+    isHeld.acquire();
+    const pid_t child = fork();
+    if (child == 0) _exit(!NamedLock("Test").lockFor(5s));
+    isEnough.release();
+    int status = -1;
+    waitpid(child, &status, 0);
+    EXPECT_EQ(status, 0);
 }
 
 TEST(NamedLock, IsFreeAgainWhileAForkedProcessLives) {

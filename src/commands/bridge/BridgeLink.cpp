@@ -28,7 +28,7 @@ void onAnswer(char* buffer) { calledBack->answer(buffer); }
 
 // Beside the driver's own library, or where the setting says.
 Path libraryFile() {
-    const SettingsKey root = readSettings(GetRegRootKey(GetStorageType()));
+    const SettingsKey root = readSettings(GetRegRootKey(GetStorageType()), Source::Trusted);
     const SettingsKey* key = root.find(std::string(settingsKey) + "\\Bridge");
     const Path chosen = key ? key->get<std::string>("Library").value_or("") : "";
     if (chosen.is_absolute()) return chosen;

@@ -1,6 +1,7 @@
 #include "commands/bridge/BridgeServer.h"
 
 #include <algorithm>
+#include <atomic>
 
 #include "commands/DriverBusy.h"
 #include "commands/FiscalPrinter.h"
@@ -8,6 +9,7 @@
 #include "commands/marking/Marking.h"
 #include "foundation/StorageRoot.h"
 #include "foundation/Text.h"
+#include "platform/Machine.h"
 
 namespace talvex {
 
@@ -41,8 +43,18 @@ bool visit(TFiscalPrinter& driver, FunctionRef<void()> work) {
 }  // namespace
 
 BridgeServer& BridgeServer::Instance() {
-    static auto& server = *new BridgeServer;
-    return server;
+    // A forked child lacks the threads that may hold its parent's lock, and serves its own objects.
+    struct Own {
+        int process = currentProcessId();
+        BridgeServer& server = *new BridgeServer;
+    };
+    static std::atomic<Own*> own = new Own;
+    Own* known = own;
+    if (known->process != currentProcessId()) {
+        Own* const fresh = new Own;
+        if (own.compare_exchange_strong(known, fresh)) known = fresh;
+    }
+    return known->server;
 }
 
 void BridgeServer::AddDriver(TFiscalPrinter& driver) {

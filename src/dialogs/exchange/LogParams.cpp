@@ -13,7 +13,8 @@ constexpr int filesAndMegabytes = 10;
 
 void createLogFolder(const Path& folder) try {
     if (folder.empty()) throw std::runtime_error(GetRes("Каталог не найден"));
-    std::filesystem::create_directories(folder);
+    createFolder(folder, Access::OwnerOnly);
+    std::filesystem::create_directories(folder);  // says why it is not there
 } catch (const std::exception& error) {
     throw std::runtime_error(GetRes("Невозможно создать каталог: ") + error.what());
 }
@@ -70,7 +71,7 @@ void TfmLogParams(Page& page) {
     rows.push_back({page.addButton("btnOpenFolder", "Открыть каталог в проводнике", [folder] {
         if (!std::filesystem::exists(folder()))
             throw std::runtime_error(GetRes("Каталог не найден"));
-        openFolder(folder().string());
+        showFolder(folder().string());
     })});
     page.arrange(rows);
 

@@ -134,7 +134,7 @@ SourceFields addSources(Page& page, TFirmwareUpdateParams& params) {
 void openSavedTables() {
     const Path folder = GetBackupTablesPath();
     if (!std::filesystem::exists(folder)) throw std::runtime_error(GetRes("Папка еще не создана"));
-    openFolder(folder.string());
+    showFolder(folder.string());
 }
 
 }  // namespace

@@ -38,7 +38,7 @@ QWidget* addFolderButton(Page& page, const char* name, Setting& field) {
         choose);
 }
 
-void openFolder(std::string_view folder) {
+void showFolder(std::string_view folder) {
     if (!QDesktopServices::openUrl(QUrl::fromLocalFile(toQt(folder))))
         throw std::runtime_error(fromQt(translated("Не удалось открыть папку")));
 }

@@ -12,6 +12,6 @@ namespace talvex {
 QWidget* addFileButton(Page& page, const char* name, Setting& field, std::string_view files);
 QWidget* addFolderButton(Page& page, const char* name, Setting& field);
 
-void openFolder(std::string_view folder);  // in the file manager of the desktop
+void showFolder(std::string_view folder);  // in the file manager of the desktop
 
 }  // namespace talvex

@@ -15,7 +15,8 @@ namespace talvex {
 
 namespace {
 
-constexpr std::size_t largest = 64 << 20;  // no register has so much memory
+constexpr std::size_t largest = 64 << 20;  // no register has so much memory, for all files together
+constexpr int mostFiles = 100;
 
 [[noreturn]] void refuse() { RaiseError(result::OtherFailure, GetRes(text::BadFirmware)); }
 
@@ -84,11 +85,15 @@ std::vector<TFirmwarePart> ReadFirmware(const Path& file, bool saveTables) {
         RaiseError(result::FileNotFound, GetRes(text::FileNotFound));
     const IniFile description = IniFile::Load(file);
     const int count = description.ReadInteger("main", "filescount", 0);
+    if (count > mostFiles) refuse();
+    std::size_t size = 0;
     for (int i = 1; i <= count; ++i) {
         const std::string section = fmt::format("file{}", i);
         const std::string name = description.ReadString(section, "name").value_or("");
         parts.push_back({TFirmwareFile(placeOf(name, file)),
                          description.ReadBool(section, "savetables", false)});
+        size += parts.back().File.Data().size();
+        if (size > largest) refuse();
     }
     return parts;
 }

@@ -2,8 +2,7 @@
 
 #include <fmt/format.h>
 
-#include <mutex>
-#include <thread>
+#include <algorithm>
 
 #include "foundation/Log.h"
 #include "foundation/StorageRoot.h"
@@ -16,7 +15,11 @@ namespace {
 
 const TLogger logger("TDBReceiptFilePlugin");
 
-constexpr std::chrono::seconds longestWait{1};
+using namespace std::chrono_literals;
+
+constexpr auto aLittle = 300ms;     // that a till may wait for its copies
+constexpr auto pause = 1s;          // between two tries to write what is late
+constexpr std::size_t most = 1000;  // documents that wait for one database
 
 std::string textFileName(const TReceiptDBRec& document, const std::string& storage) {
     const DateTime today = localNow().time;
@@ -26,23 +29,49 @@ std::string textFileName(const TReceiptDBRec& document, const std::string& stora
 
 }  // namespace
 
-void CopyFiles::WriteDB(const TReceiptDBRec& document, const std::string& storage) {
+CopyFiles::~CopyFiles() {
+    writeWaiting(1s);
+    for (const auto& [name, documents] : waiting_)
+        if (!documents.empty()) logger.Error("{} copies of {} are lost", documents.size(), name);
+}
+
+void CopyFiles::WriteDB(const TReceiptDBRec& document, const std::string& storage) try {
     logger.Debug("WriteDB");
     logger.Debug("{}", document.RecText);
     if (Params.EnabledTxt) writeText(document, storage);
-    if (Params.EnabledDB) writeRow(document, storage);
+    if (!Params.EnabledDB) return;
+    // Whoever kept it waiting once may do so all day.
+    const bool isLate = hasWaiting();
+    auto& documents = waiting_[StorageFileName(storage) + ".db"];
+    if (documents.size() == most) documents.pop_front();
+    documents.push_back(document);
+    writeWaiting(isLate ? 0ms : aLittle);
+} catch (const std::exception& error) {
+    logger.Error("Error Write to DB {}: {}", Params.FilePathDB, error.what());
+}
+
+bool CopyFiles::hasWaiting() const {
+    return std::ranges::any_of(waiting_, [](const auto& some) { return !some.second.empty(); });
+}
+
+bool CopyFiles::IsLate() const {
+    return Params.EnabledDB && hasWaiting() && Clock::now() > lastTry_ + pause;
+}
+
+void CopyFiles::WriteLate() { writeWaiting(0ms); }
+
+void CopyFiles::writeWaiting(std::chrono::milliseconds patience) {
+    if (!Params.EnabledDB) return;
+    for (auto& [name, documents] : waiting_) writeRows(documents, name, patience);
+    lastTry_ = Clock::now();
 }
 
 void CopyFiles::writeText(const TReceiptDBRec& document, const std::string& storage) try {
     const Path folder = Params.FilePathTxt;
     createFolder(folder, salesAccess());
     const Path file = folder / textFileName(document, storage);
-    if (NamedLock lock = LockOfFolder(file); !exists(file) && lock.lockFor(longestWait)) {
-        const std::lock_guard guard(lock, std::adopt_lock);
-        ProvideFile(file);
-    }
     textFile_.SetFileName(file);
-    if (textFile_.Write(document.RecText + "\r\n\r\n")) {
+    if (textFile_.Write(document.RecText + "\r\n\r\n", salesAccess())) {
         logger.Debug("Write TextFile. OK {}", file.string());
     } else {
         logger.Error("Error Write Text file {}", file.string());
@@ -51,21 +80,18 @@ void CopyFiles::writeText(const TReceiptDBRec& document, const std::string& stor
     logger.Error("Error Write Text file {}: {}", Params.FilePathTxt, error.what());
 }
 
-void CopyFiles::writeRow(const TReceiptDBRec& document, const std::string& storage) const try {
-    constexpr int attempts = 3;
-    constexpr std::chrono::milliseconds pause{300};
+void CopyFiles::writeRows(std::deque<TReceiptDBRec>& documents, const std::string& name,
+                          std::chrono::milliseconds patience) const try {
     const Path folder = Params.FilePathDB;
-    createFolder(folder, salesAccess());
-    TRecDB database(folder / (StorageFileName(storage) + ".db"));
-    for (int attempt = 1; !database.PostReceipt(document); ++attempt) {
-        if (attempt == attempts) {
-            logger.Error("ERROR SQLITE BUSY. can't write");
-            return;
-        }
-        logger.Debug("SQLITE BUSY. REPEAT ");
-        std::this_thread::sleep_for(pause);
+    const auto end = Clock::now() + std::max(patience, aLittle);
+    while (!documents.empty() && Clock::now() < end) {
+        createFolder(folder, salesAccess());
+        TRecDB database(folder / name);
+        if (!database.PostReceipt(documents.front(), patience))
+            return logger.Debug("SQLITE BUSY. REPEAT ");
+        documents.pop_front();
+        logger.Debug("Write DB. OK {}", database.FileName().string());
     }
-    logger.Debug("Write DB. OK {}", database.FileName().string());
 } catch (const std::exception& error) {
     logger.Error("Error Write to DB {}: {}", Params.FilePathDB, error.what());
 }

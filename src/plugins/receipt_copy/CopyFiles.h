@@ -1,7 +1,11 @@
 // Stores finished copies: in the database of their fiscal storage and in a text file for each day
-// and shift. The till goes on whatever happens here, so failures are logged.
+// and shift. The till goes on whatever happens here, so failures are logged, and what a database
+// does not take now is written later.
 #pragma once
 
+#include <chrono>
+#include <deque>
+#include <map>
 #include <string>
 
 #include "foundation/TextFile.h"
@@ -12,14 +16,29 @@ namespace talvex {
 
 class CopyFiles {
   public:
+    CopyFiles() = default;
+    ~CopyFiles();
+    CopyFiles(const CopyFiles&) = delete;
+    CopyFiles& operator=(const CopyFiles&) = delete;
+
     TDBReceiptFileParams Params;
 
     void WriteDB(const TReceiptDBRec& document, const std::string& storage);
 
-  private:
-    void writeText(const TReceiptDBRec& document, const std::string& storage);
-    void writeRow(const TReceiptDBRec& document, const std::string& storage) const;
+    bool IsLate() const;  // with copies that it is time to try again
+    void WriteLate();
 
+  private:
+    using Clock = std::chrono::steady_clock;
+
+    void writeText(const TReceiptDBRec& document, const std::string& storage);
+    void writeRows(std::deque<TReceiptDBRec>& documents, const std::string& name,
+                   std::chrono::milliseconds patience) const;
+    bool hasWaiting() const;
+    void writeWaiting(std::chrono::milliseconds patience);
+
+    std::map<std::string, std::deque<TReceiptDBRec>> waiting_;  // for each database
+    Clock::time_point lastTry_;
     TTextFile textFile_;
 };
 

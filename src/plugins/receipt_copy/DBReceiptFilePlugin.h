@@ -26,6 +26,8 @@ class TDBReceiptFilePlugin : public IDriverPlugin {
     bool FollowsReceipts() const override { return files_.Params.IsEnabled(); }
     bool HandlesBefore(std::uint16_t command) const override;
     bool HandlesAfter(std::uint16_t command) const override;
+    bool HandlesCallEnd() const override { return files_.IsLate(); }
+    void CallEnded() override { files_.WriteLate(); }
     void BeforeCommand(std::uint16_t command) override;
     void AfterCommand(std::uint16_t command) override;
     void Connect() override;

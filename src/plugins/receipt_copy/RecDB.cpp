@@ -1,23 +1,23 @@
 #include "plugins/receipt_copy/RecDB.h"
 
 #include <fmt/format.h>
-#include <sqlite3.h>
 
+#include <algorithm>
 #include <cmath>
 #include <memory>
 #include <mutex>
 #include <stdexcept>
 
 #include "foundation/Log.h"
-#include "plugins/receipt_copy/StorageFiles.h"
+#include "foundation/StorageRoot.h"
+#include "platform/NamedLock.h"
+#include "plugins/receipt_copy/DatabaseFiles.h"
 
 namespace talvex {
 
 namespace {
 
 const TLogger logger("TRecDB");
-
-constexpr std::chrono::seconds longestWait{1};
 
 constexpr const char* newDatabase =
     "CREATE TABLE receipts (id INTEGER PRIMARY KEY,fdnumber INTEGER, rectext TEXT, "
@@ -32,9 +32,19 @@ class EDatabaseError : public std::runtime_error {
   public:
     explicit EDatabaseError(sqlite3* database)
         : runtime_error(fmt::format("SQLite3 error: {}", sqlite3_errmsg(database))),
-          isBusy((sqlite3_errcode(database) & 0xFF) == SQLITE_BUSY) {}
+          code_(sqlite3_errcode(database) & 0xFF) {}
 
-    const bool isBusy;
+    bool isBusy() const { return code_ == SQLITE_BUSY; }
+    // No waiting mends a database that takes no copies, or never comes to an end with one.
+    bool isDamage() const {
+        constexpr int damages[] = {SQLITE_CORRUPT, SQLITE_NOTADB,   SQLITE_ERROR,
+                                   SQLITE_SCHEMA,  SQLITE_MISMATCH, SQLITE_CONSTRAINT,
+                                   SQLITE_TOOBIG,  SQLITE_INTERRUPT};
+        return std::ranges::find(damages, code_) != std::end(damages);
+    }
+
+  private:
+    int code_;
 };
 
 class Statement {
@@ -79,41 +89,59 @@ class Statement {
     int bound_ = 0;
 };
 
-struct Close {
-    void operator()(sqlite3* database) const { sqlite3_close(database); }
+// An open database. Other accounts may have made it, so nothing runs that they have written there.
+class Database {
+  public:
+    Database(const Path& file, int flags, int mostSteps, std::chrono::milliseconds patience)
+        : files_(file) {
+        const int code = sqlite3_open_v2(files_.name(), &opened_, flags, files_.name());
+        if (code != SQLITE_OK) {
+            const EDatabaseError error(opened_);
+            sqlite3_close(opened_);
+            throw error;
+        }
+        for (const int setting : {SQLITE_DBCONFIG_ENABLE_TRIGGER, SQLITE_DBCONFIG_ENABLE_VIEW,
+                                  SQLITE_DBCONFIG_TRUSTED_SCHEMA})
+            sqlite3_db_config(opened_, setting, 0, nullptr);
+        constexpr int longestValue = 16 << 20;
+        sqlite3_limit(opened_, SQLITE_LIMIT_LENGTH, longestValue);
+        const auto giveUp = [](void*) { return 1; };
+        sqlite3_progress_handler(opened_, mostSteps, giveUp, nullptr);
+        sqlite3_busy_timeout(opened_, static_cast<int>(patience.count()));
+    }
+    ~Database() { sqlite3_close(opened_); }
+    Database(const Database&) = delete;
+    Database& operator=(const Database&) = delete;
+
+    sqlite3* get() const { return opened_; }
+    void execute(const char* sql) const {
+        if (sqlite3_exec(opened_, sql, nullptr, nullptr, nullptr) != SQLITE_OK)
+            throw EDatabaseError(opened_);
+    }
+
+  private:
+    DatabaseFiles files_;
+    sqlite3* opened_ = nullptr;
 };
-using Database = std::unique_ptr<sqlite3, Close>;
 
-Database open(const Path& file, int flags) {
-    sqlite3* opened = nullptr;
-    const int code = sqlite3_open_v2(file.c_str(), &opened, flags, nullptr);
-    Database database(opened);
-    if (code != SQLITE_OK) throw EDatabaseError(opened);
-    return database;
-}
-
-void execute(const Database& database, const char* sql) {
-    if (sqlite3_exec(database.get(), sql, nullptr, nullptr, nullptr) != SQLITE_OK)
-        throw EDatabaseError(database.get());
-}
-
-Database openToRead(const Path& file) {
-    Database reader = open(file, SQLITE_OPEN_READONLY);
-    sqlite3_busy_timeout(reader.get(), std::chrono::milliseconds(longestWait).count());
-    sqlite3_exec(reader.get(), "SELECT 1 FROM sqlite_master", nullptr, nullptr, nullptr);
+std::unique_ptr<Database> openToRead(const Path& file) {
+    constexpr int mostSteps = 1'000'000'000;  // some seconds
+    constexpr std::chrono::seconds patience{1};
+    auto reader = std::make_unique<Database>(file, SQLITE_OPEN_READONLY, mostSteps, patience);
+    sqlite3_exec(reader->get(), "SELECT 1 FROM sqlite_master", nullptr, nullptr, nullptr);
     // What a killed program has half written is taken back first, for which a reader may not do.
-    if (sqlite3_extended_errcode(reader.get()) != SQLITE_READONLY_ROLLBACK) return reader;
-    return open(file, SQLITE_OPEN_READWRITE);
+    if (sqlite3_extended_errcode(reader->get()) != SQLITE_READONLY_ROLLBACK) return reader;
+    return std::make_unique<Database>(file, SQLITE_OPEN_READWRITE, mostSteps, patience);
 }
 
 // Together, so that nobody ever finds a part of them.
 void provideTables(const Database& database) {
     constexpr const char* isThere = "SELECT 1 FROM sqlite_master WHERE name='receipts'";
     if (Statement(database.get(), isThere).step()) return;
-    logger.Debug("CreateDB {}", sqlite3_db_filename(database.get(), "main"));
-    execute(database, "BEGIN IMMEDIATE");
-    execute(database, newDatabase);
-    execute(database, "COMMIT");
+    logger.Debug("CreateDB");
+    database.execute("BEGIN IMMEDIATE");
+    database.execute(newDatabase);
+    database.execute("COMMIT");
 }
 
 // The files count from here, which is not midnight.
@@ -147,14 +175,10 @@ std::optional<TReceiptDBRec> readRow(Statement& statement, int first = 0) {
 
 }  // namespace
 
-bool TRecDB::PostReceipt(const TReceiptDBRec& receipt) try {
-    logger.Debug("Post Receipt in {}", file_.string());
-    NamedLock lock = LockOfFolder(file_);
-    if (!lock.lockFor(longestWait)) return false;
-    const std::lock_guard guard(lock, std::adopt_lock);
-    ProvideFile(file_);
-
-    const Database database = open(file_, SQLITE_OPEN_READWRITE);
+void TRecDB::insert(const TReceiptDBRec& receipt, std::chrono::milliseconds patience) const {
+    if (!exists(file_)) replaceFile(file_, {}, salesAccess());
+    constexpr int mostSteps = 1'000'000;  // a copy takes some hundred
+    const Database database(file_, SQLITE_OPEN_READWRITE, mostSteps, patience);
     provideTables(database);
     Statement(database.get(),
               "INSERT INTO receipts (fdnumber, rectext, fiscalsign, recdatetime, rectype, session, "
@@ -172,16 +196,41 @@ bool TRecDB::PostReceipt(const TReceiptDBRec& receipt) try {
         .add(receipt.Operator)
         .add(receipt.TaxType)
         .step();
+}
+
+// With its journal, which would spoil the next one.
+void TRecDB::putAside() const {
+    std::string aside;
+    for (int number = 1; aside.empty() || exists(Path(aside)); ++number)
+        aside = fmt::format("{}.damaged{}", file_.string(), number);
+    std::error_code missing;
+    for (const char* part : {"-journal", "-wal", "-shm", ""})
+        std::filesystem::rename(file_.string() + part, aside + part, missing);
+}
+
+bool TRecDB::PostReceipt(const TReceiptDBRec& receipt, std::chrono::milliseconds patience) try {
+    logger.Debug("Post Receipt in {}", file_.string());
+    NamedLock lock = NamedLock::besideFile(file_.parent_path() / "TALVEXDBLOCK");
+    if (!lock.lockFor(patience)) return false;
+    const std::lock_guard guard(lock, std::adopt_lock);
+    try {
+        insert(receipt, patience);
+    } catch (const EDatabaseError& error) {
+        if (!error.isDamage()) throw;
+        logger.Error("{} is put aside: {}", file_.string(), error.what());
+        putAside();
+        insert(receipt, patience);
+    }
     return true;
 } catch (const EDatabaseError& error) {
-    if (!error.isBusy) throw;
+    if (!error.isBusy()) throw;
     return false;
 }
 
 std::optional<TReceiptDBRec> TRecDB::FindReceipt(std::uint32_t number) const {
     logger.Debug("FindReceipt {} in {}", number, file_.string());
-    const Database database = openToRead(file_);
-    Statement found(database.get(),
+    const auto database = openToRead(file_);
+    Statement found(database->get(),
                     "SELECT " COLUMNS " FROM receipts WHERE fdnumber=? ORDER BY id");
     return readRow(found.add(number));
 }
@@ -189,8 +238,8 @@ std::optional<TReceiptDBRec> TRecDB::FindReceipt(std::uint32_t number) const {
 void TRecDB::StartSessionRequest(int session) {
     logger.Debug("StartSessionRequest {} in {}", session, file_.string());
     last_ = end_ = 0;
-    const Database database = openToRead(file_);
-    Statement range(database.get(), "SELECT min(id) - 1, max(id) FROM receipts WHERE session=?");
+    const auto database = openToRead(file_);
+    Statement range(database->get(), "SELECT min(id) - 1, max(id) FROM receipts WHERE session=?");
     range.add(session).step();
     session_ = session;
     last_ = range.number(0);
@@ -199,9 +248,10 @@ void TRecDB::StartSessionRequest(int session) {
 
 std::optional<TReceiptDBRec> TRecDB::GetNextDocument() {
     if (last_ >= end_) return std::nullopt;
-    const Database database = openToRead(file_);
-    Statement next(database.get(), "SELECT id, " COLUMNS
-                                   " FROM receipts WHERE session=? AND id>? AND id<=? ORDER BY id");
+    const auto database = openToRead(file_);
+    Statement next(database->get(),
+                   "SELECT id, " COLUMNS
+                   " FROM receipts WHERE session=? AND id>? AND id<=? ORDER BY id");
     auto receipt = readRow(next.add(session_).add(last_).add(end_), 1);
     last_ = receipt ? next.number(0) : end_;
     return receipt;

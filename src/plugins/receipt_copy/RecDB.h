@@ -6,6 +6,7 @@
 // the writers out. Failures of the database are exceptions.
 #pragma once
 
+#include <chrono>
 #include <cstdint>
 #include <optional>
 #include <string>
@@ -39,8 +40,9 @@ class TRecDB {
 
     const Path& FileName() const { return file_; }
 
-    // Makes the database when there is none. False when others have been writing all the time.
-    bool PostReceipt(const TReceiptDBRec& receipt);
+    // Makes the database when there is none, and puts a damaged one aside. False when others have
+    // kept it busy all the time.
+    bool PostReceipt(const TReceiptDBRec& receipt, std::chrono::milliseconds patience);
 
     std::optional<TReceiptDBRec> FindReceipt(std::uint32_t number) const;
 
@@ -49,6 +51,9 @@ class TRecDB {
     std::optional<TReceiptDBRec> GetNextDocument();
 
   private:
+    void insert(const TReceiptDBRec& receipt, std::chrono::milliseconds patience) const;
+    void putAside() const;
+
     Path file_;
     std::int64_t session_ = 0, last_ = 0, end_ = 0;  // rows of the walk: behind last_, up to end_
 };

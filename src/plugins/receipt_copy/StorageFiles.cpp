@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "foundation/DriverError.h"
-#include "foundation/StorageRoot.h"
 #include "foundation/Text.h"
 
 namespace talvex {
@@ -15,14 +14,6 @@ std::string StorageFileName(std::string_view serialNumber) {
     };
     if (!std::ranges::all_of(serialNumber, isPlain)) throw InvalidProperty("SerialNumber");
     return "FS" + padLeft(serialNumber, digits, '0');
-}
-
-NamedLock LockOfFolder(const Path& file) {
-    return NamedLock::besideFile(file.parent_path() / "TALVEXDBLOCK");
-}
-
-void ProvideFile(const Path& file) {
-    if (!std::filesystem::exists(file)) replaceFile(file, {}, salesAccess());
 }
 
 }  // namespace talvex

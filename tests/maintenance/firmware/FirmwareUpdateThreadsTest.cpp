@@ -149,6 +149,11 @@ TEST_F(FirmwareUpdateThreads, WritesSeveralFilesInOneRun) {
         describe(bad);
         EXPECT_EQ(start(), -8) << bad;
     }
+    replaceFile(parts / "large.bin", {});
+    std::filesystem::resize_file(parts / "large.bin", 33 << 20);
+    replaceFile(description, bytesOf("[main]\nfilescount=2\n[file1]\nname=large.bin\n"
+                                     "[file2]\nname=large.bin\n"));
+    EXPECT_EQ(start(), -8) << "more than a register holds";
     describe("missing.bin");
     EXPECT_EQ(start(), -40);
     EXPECT_EQ(ordersToSwitch(), 0);

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 #include <signal.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -10,6 +11,7 @@
 #include "plugins/receipt_copy/StorageFiles.h"
 
 using namespace talvex;
+using namespace std::chrono_literals;
 using testing::HasSubstr;
 using testing::StartsWith;
 
@@ -26,7 +28,8 @@ class ReceiptDatabase : public testing::Test {
                                      .RecDateTime = march5,
                                      .RecType = 1,
                                      .SessionNumber = session,
-                                     .Summ = {1'005'000}});
+                                     .Summ = {1'005'000}},
+                                    100ms);
     }
 
     TestFolder folder;
@@ -51,7 +54,7 @@ TEST_F(ReceiptDatabase, RoundsSumsToKopecks) {
     const std::pair<std::int64_t, const char*> cases[] = {
         {1'234'550, "12346\n"}, {1'234'450, "12344\n"}, {-1'234'550, "-12346\n"}};
     for (const auto& [units, kopecks] : cases) {
-        ASSERT_TRUE(database.PostReceipt({.Summ = {units}}));
+        ASSERT_TRUE(database.PostReceipt({.Summ = {units}}, 100ms));
         EXPECT_EQ(query(file, "select summ from receipts order by id desc limit 1"), kopecks);
     }
 }
@@ -86,6 +89,67 @@ TEST_F(ReceiptDatabase, SaysWhenAnotherProgramKeepsItBusy) {
     EXPECT_FALSE(post(2));
     pclose(program);
     EXPECT_TRUE(post(2));
+}
+
+// What others leave in the folder of a shop's copies.
+TEST_F(ReceiptDatabase, RunsNothingThatStandsInTheFile) {
+    post(1);
+    query(file,
+          "create trigger t after insert on receipts begin insert into receipts (fdnumber) "
+          "with recursive n(i) as (select 1 union all select i+1 from n) select i from n; end");
+    EXPECT_TRUE(post(2));
+    EXPECT_EQ(query(file, "select count(*) from receipts"), "2\n");
+    query(file,
+          "drop table receipts; create view receipts as with recursive n(i) as "
+          "(select 1 union all select i+1 from n) select i fdnumber from n where i<0");
+    EXPECT_THROW(database.FindReceipt(2), std::runtime_error);
+}
+
+TEST_F(ReceiptDatabase, PutsADamagedFileAside) {
+    for (const char* damage : {"no database", "SQLite format 3"}) {
+        ASSERT_TRUE(post(1));
+        replaceFile(file, bytesOf(damage));
+        EXPECT_TRUE(post(2)) << damage;
+        EXPECT_EQ(query(file, "select fdnumber from receipts"), "2\n") << damage;
+    }
+    EXPECT_EQ(charactersOf(readFile(file.string() + ".damaged1")), "no database");
+    EXPECT_TRUE(exists(Path(file.string() + ".damaged2")));
+    query(file, "drop table receipts; create table receipts (mine)");
+    EXPECT_TRUE(post(3));
+    EXPECT_TRUE(database.FindReceipt(3));
+}
+
+TEST_F(ReceiptDatabase, TouchesNoOtherFile) {
+    const Path other = folder.path() / "other.db";
+    TRecDB(other).PostReceipt({}, 100ms);
+    std::filesystem::create_symlink(other, file);
+    EXPECT_THROW(post(1), std::runtime_error);
+    EXPECT_EQ(query(other, "select count(*) from receipts"), "1\n");
+
+    // A journal names a file that went with it, and goes with it.
+    std::filesystem::remove(file);
+    post(1);
+    const auto number = [](std::uint32_t value) {
+        return std::string{char(value >> 24), char(value >> 16), char(value >> 8), char(value)};
+    };
+    const std::string mark = "\xD9\xD5\x05\xF9\x20\xA1\x63\xD7", name = other.string();
+    std::uint32_t sum = 0;
+    for (const char c : name) sum += c;
+    const auto pages = std::filesystem::file_size(file) / 4096;
+    std::string journal = mark + number(0) + number(1) + number(pages) + number(512) + number(4096);
+    journal.resize(512);
+    journal += number(0x40000000 / 4096 + 1) + name + number(name.size()) + number(sum) + mark;
+    replaceFile(file.string() + "-journal", bytesOf(journal));
+    try {
+        post(2);
+    } catch (const std::runtime_error&) {
+    }
+    EXPECT_TRUE(exists(other));
+    EXPECT_TRUE(post(3));
+    EXPECT_TRUE(database.FindReceipt(1));
+
+    ASSERT_EQ(mkfifo((file.string() + "-journal").c_str(), 0666), 0);
+    EXPECT_THROW(post(4), std::runtime_error);
 }
 
 // Both start with no file; one is killed at some moment, again and again.

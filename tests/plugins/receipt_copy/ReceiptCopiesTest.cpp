@@ -29,7 +29,8 @@ class ReceiptCopies : public PrinterFixture {
                                     .RecDateTime = march5,
                                     .RecType = type,
                                     .SessionNumber = 5,
-                                    .Summ = {1'005'000}});
+                                    .Summ = {1'005'000}},
+                                   std::chrono::seconds(1));
     }
 
     emulator::Till till{device};

@@ -327,18 +327,27 @@ TEST_F(ReceiptCopy, GoesIntoADailyFile) {
                             EndsWith("ПОКУПКУ!\r\n\r\n\r\n\r\n")));
 }
 
-TEST_F(ReceiptCopy, WaitsForABusyDatabaseOnlyAWhile) {
+TEST_F(ReceiptCopy, IsWrittenLaterWhereTheDatabaseIsBusy) {
+    const auto sellSome = [this] {
+        const auto start = std::chrono::steady_clock::now();
+        for (const char* name : {"Чай", "Кофе", "Сыр", "Хлеб", "Лук"}) {
+            sell(name);
+            EXPECT_EQ(close(), 0);
+        }
+        return std::chrono::steady_clock::now() - start;
+    };
+    const auto usual = sellSome();
+    query("delete from receipts");
     FILE* program = popen(("sqlite3 '" + file().string() + "'").c_str(), "w");
     fprintf(program, "begin exclusive;\n.shell touch %s/locked\n", folder.path().c_str());
     fflush(program);
     while (!exists(folder.path() / "locked")) std::this_thread::yield();
-    sell();
-    EXPECT_EQ(close(), 0);
+    EXPECT_LT(sellSome(), usual + std::chrono::seconds(1)) << "only the first sale waits";
     pclose(program);
-    EXPECT_EQ(query("select count(*) from receipts"), "0\n");
-    sell("Кофе");
-    EXPECT_EQ(close(), 0);
-    EXPECT_THAT(lastText(), AllOf(HasSubstr("Кофе"), Not(HasSubstr("Чай"))));
+    std::this_thread::sleep_for(std::chrono::milliseconds(1100));
+    printer.Plugins().CallEnded();
+    EXPECT_EQ(query("select instr(rectext, 'Чай')>0, instr(rectext, 'Лук')>0 from receipts"),
+              "1|0\n0|0\n0|0\n0|0\n0|1\n");
 }
 
 }  // namespace
