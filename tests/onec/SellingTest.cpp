@@ -128,10 +128,10 @@ TEST_F(Sales, AreClosedOnce) {
 
     begin();
     sell();
-    for (int i = 1; i < 60; ++i) device.misbehave("85", emulator::Fault::Deaf, 0, i);
+    for (int attempt = 0; attempt < 3; ++attempt) device.misbehave("85", emulator::Fault::Deaf);
     EXPECT_NE(close(), "");
     EXPECT_EQ(receipts(), 1u);
-    for (int i = 0; i < 9 && receipts() < 2; ++i) close();
+    for (int i = 0; i < 5 && receipts() < 2; ++i) close();
     EXPECT_EQ(receipts(), 2u);
 }
 
