@@ -42,24 +42,39 @@ std::size_t shortStatusLength(const Printer& printer, ByteView) {
 
 // 0x11: full status. Behind byte 46 its fields depend on the model.
 constexpr AnswerField fullStatus[] = {
-    {0, 1, number<&Printer::OperatorNumber>},    {1, 2, version<&Printer::FECRSoftVersion>},
-    {3, 2, number<&Printer::ECRBuild>},          {5, 3, date<&Printer::FECRSoftDate>},
-    {8, 1, number<&Printer::FLogicalNumber>},    {9, 2, number<&Printer::DocumentNumber>},
-    {11, 2, number<&Printer::SetECRFlags>},      {13, 1, number<&Printer::SetECRMode>},
-    {14, 1, number<&Printer::ECRAdvancedMode>},  {15, 1, number<&Printer::PortNumber>},
-    {16, 2, version<&Printer::FFMSoftVersion>},  {18, 2, number<&Printer::FFMBuild>},
-    {20, 3, date<&Printer::FFMSoftDate>},        {23, 3, date<&Printer::FECRDate>},
-    {26, 3, time<&Printer::FECRTime>},           {29, 1, number<&Printer::SetFMFlags>},
-    {30, 4, number<&Printer::ECRSerial>},        {34, 2, number<&Printer::SessionNumber>},
-    {36, 2, number<&Printer::FFreeRecordInFM>},  {38, 1, number<&Printer::RegistrationNumber>},
-    {39, 1, number<&Printer::FreeRegistration>}, {40, 6, number<&Printer::ECRINN>},
+    {0, 1, number<&Printer::OperatorNumber>},
+    {1, 2, version<&Printer::FECRSoftVersion>},
+    {3, 2, number<&Printer::ECRBuild>},
+    {5, 3, date<&Printer::FECRSoftDate>},
+    {8, 1, number<&Printer::FLogicalNumber>},
+    {9, 2, number<&Printer::DocumentNumber>},
+    {13, 1, number<&Printer::SetECRMode>},
+    {14, 1, number<&Printer::ECRAdvancedMode>},
+    {15, 1, number<&Printer::PortNumber>},
+    {16, 2, version<&Printer::FFMSoftVersion>},
+    {18, 2, number<&Printer::FFMBuild>},
+    {20, 3, date<&Printer::FFMSoftDate>},
+    {23, 3, date<&Printer::FECRDate>},
+    {26, 3, time<&Printer::FECRTime>},
+    {29, 1, number<&Printer::SetFMFlags>},
+    {30, 4, number<&Printer::ECRSerial>},
+    {34, 2, number<&Printer::SessionNumber>},
+    {36, 2, number<&Printer::FFreeRecordInFM>},
+    {38, 1, number<&Printer::RegistrationNumber>},
+    {39, 1, number<&Printer::FreeRegistration>},
+    {40, 6, number<&Printer::ECRINN>},
 };
 
 bool hasLongSerial(const Printer& printer) {
     return printer.KnownModel().GetLongSerialDigitCount() > 0 && printer.IsProtocolAtLeast(1, 13);
 }
 
-std::size_t fullStatusLength(const Printer& printer, ByteView) {
+std::uint32_t registerNumber(ByteView status) {
+    return static_cast<std::uint32_t>(numberOf(status.subspan(30, 4)));
+}
+
+std::size_t fullStatusLength(const Printer& printer, ByteView status) {
+    if (printer.isReplacedBy(registerNumber(status))) return 0;  // by one of an unknown model
     const TPrinterModel& model = printer.KnownModel();
     return 46 + 2 * (model.GetCapVarnok() + model.GetCapSKNO() + hasLongSerial(printer));
 }
@@ -78,6 +93,10 @@ std::string serialNumberText(const Printer& printer, ByteView serial, ByteView h
 
 void fullStatusRest(Printer& printer, const Answer& answer) {
     const ByteView data = answer.payload;
+    const bool isReplaced = printer.isReplacedBy(registerNumber(data));
+    printer.NoteRegister(registerNumber(data));
+    printer.SetECRFlags(static_cast<std::uint16_t>(numberOf(data.subspan(11, 2))));
+    if (isReplaced) return;
     printer.ECRSoftDateInt = {data[5], data[6], data[7]};
     printer.INN = innText(printer, data.subspan(40, 6));
 
@@ -95,8 +114,8 @@ void fullStatusRest(Printer& printer, const Answer& answer) {
     if (const ByteView skno = take(printer.KnownModel().GetCapSKNO()); !skno.empty())
         printer.SKNOStatus = static_cast<std::int32_t>(numberOf(skno));
 
-    printer.Known().FGetECRStatus = true;
     printer.NoteSerialNumber(serial);
+    printer.Known().FGetECRStatus = true;
 }
 
 // 0xFC: what device it is
@@ -273,7 +292,11 @@ constexpr AnswerLayout layouts[] = {
      .lengthOf = shortStatusLength,
      .fields = shortStatus,
      .special = shortStatusRest},
-    {.first = 0x11, .lengthOf = fullStatusLength, .fields = fullStatus, .special = fullStatusRest},
+    {.first = 0x11,
+     .least = 46,
+     .lengthOf = fullStatusLength,
+     .fields = fullStatus,
+     .special = fullStatusRest},
     {.first = 0x15, .least = 2, .special = exchangeParameters},
     {.first = 0x26, .least = 5, .fields = fontParameters},
     {.first = 0x6B, .least = 1, .special = errorText},
