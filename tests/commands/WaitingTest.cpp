@@ -62,6 +62,8 @@ TEST_F(Waiting, AsksAsTheRegisterAndTheHostWish) {
         const char* question;
     } cases[] = {{14, 0, brief}, {14, 2, full}, {1, 0, full}};
     device.answer("80", "80 00 1E");
+    device.answer("E0", "E0 00 1E");
+    printer.AutoOpenSession = true;
     printer.Price = {10'000}, printer.Quantity = 1;
     for (const auto& [minorProtocol, StatusCommand, question] : cases) {
         SCOPED_TRACE(fmt::format("protocol 1.{}, {}", minorProtocol, StatusCommand));

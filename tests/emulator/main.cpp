@@ -23,7 +23,8 @@ int main(int count, char** arguments) try {
     emulator::Till till(device);
     const std::time_t now = std::time(nullptr);
     till.setClock(emulator::Clock(std::chrono::seconds(now + std::localtime(&now)->tm_gmtoff)));
-    std::cout << "port " << device.listen(count > 1 ? std::atoi(arguments[1]) : 0) << std::endl;
+    const int port = device.listen(count > 1 ? std::atoi(arguments[1]) : 0);
+    std::cout << "port " << port << std::endl;
     std::cout << "terminal " << device.openTerminal() << std::endl;
     using Time = std::chrono::steady_clock;
     device.onPiece([&till, last = Time::now(), shown = std::size_t(0)](const std::string&) mutable {
