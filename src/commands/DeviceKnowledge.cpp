@@ -175,8 +175,9 @@ void TFiscalPrinter::SetFMFlagsEx(std::uint8_t value) {
 }
 
 // What was learnt of one register does not hold for another.
-void TFiscalPrinter::NoteRegister(std::uint32_t number) {
-    if (isReplacedBy(number)) known_ = {};
+bool TFiscalPrinter::NoteRegister(std::uint32_t number) {
+    const bool isReplaced = isReplacedBy(number);
+    if (isReplaced) known_ = {};
     if (registerNumber_.value_or(number) != number) {
         knownSerialNumber_.clear(), publishedSerial_.clear();
         if (TLogicDevice* device = devices_.ItemByNumber(devices_.FActiveLDNumber))
@@ -184,6 +185,7 @@ void TFiscalPrinter::NoteRegister(std::uint32_t number) {
     }
     registerNumber_ = number;
     known_.isPublished = !publishedSerial_.empty();
+    return isReplaced;
 }
 
 std::string TFiscalPrinter::DeviceToStr(ByteView bytes) const {

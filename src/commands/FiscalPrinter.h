@@ -267,7 +267,7 @@ class TFiscalPrinter : public TDriverState {
     bool isReplacedBy(std::uint32_t number) const {
         return known_.FGetECRStatus && registerNumber_ != number;
     }
-    void NoteRegister(std::uint32_t number);
+    bool NoteRegister(std::uint32_t number);  // true when it has replaced another
     void NoteSerialNumber(const std::string& value) { SerialNumber = knownSerialNumber_ = value; }
     const std::string& KnownSerialNumber() const { return knownSerialNumber_; }
     int GetModel();

@@ -251,6 +251,7 @@ int TFiscalPrinter::WriteRegistryParam() try {
         key.values.insert_or_assign(path.name, std::move(value));
         if (&key == store.find(keysPlace)) CheckStoredKey(path.name);
     });
+    unreadSettings_.clear();
     plugins_.LoadParams();
     return result::Success;
 } catch (const std::bad_variant_access&) {

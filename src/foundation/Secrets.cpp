@@ -17,6 +17,7 @@ namespace {
 
 constexpr std::size_t keyLength = 16;
 
+// In the order of StoredKey.
 constexpr std::string_view names[] = {"SettingsPassword", "AuthorizationFile",
                                       "UpdateServiceKey", "UpdateServiceVector",
                                       "RoutineKey",       "RoutineVector"};

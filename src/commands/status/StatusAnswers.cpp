@@ -42,27 +42,17 @@ std::size_t shortStatusLength(const Printer& printer, ByteView) {
 
 // 0x11: full status. Behind byte 46 its fields depend on the model.
 constexpr AnswerField fullStatus[] = {
-    {0, 1, number<&Printer::OperatorNumber>},
-    {1, 2, version<&Printer::FECRSoftVersion>},
-    {3, 2, number<&Printer::ECRBuild>},
-    {5, 3, date<&Printer::FECRSoftDate>},
-    {8, 1, number<&Printer::FLogicalNumber>},
-    {9, 2, number<&Printer::DocumentNumber>},
-    {13, 1, number<&Printer::SetECRMode>},
-    {14, 1, number<&Printer::ECRAdvancedMode>},
-    {15, 1, number<&Printer::PortNumber>},
-    {16, 2, version<&Printer::FFMSoftVersion>},
-    {18, 2, number<&Printer::FFMBuild>},
-    {20, 3, date<&Printer::FFMSoftDate>},
-    {23, 3, date<&Printer::FECRDate>},
-    {26, 3, time<&Printer::FECRTime>},
-    {29, 1, number<&Printer::SetFMFlags>},
-    {30, 4, number<&Printer::ECRSerial>},
-    {34, 2, number<&Printer::SessionNumber>},
-    {36, 2, number<&Printer::FFreeRecordInFM>},
-    {38, 1, number<&Printer::RegistrationNumber>},
-    {39, 1, number<&Printer::FreeRegistration>},
-    {40, 6, number<&Printer::ECRINN>},
+    {0, 1, number<&Printer::OperatorNumber>},    {1, 2, version<&Printer::FECRSoftVersion>},
+    {3, 2, number<&Printer::ECRBuild>},          {5, 3, date<&Printer::FECRSoftDate>},
+    {8, 1, number<&Printer::FLogicalNumber>},    {9, 2, number<&Printer::DocumentNumber>},
+    {11, 2, number<&Printer::SetECRFlags>},      {13, 1, number<&Printer::SetECRMode>},
+    {14, 1, number<&Printer::ECRAdvancedMode>},  {15, 1, number<&Printer::PortNumber>},
+    {16, 2, version<&Printer::FFMSoftVersion>},  {18, 2, number<&Printer::FFMBuild>},
+    {20, 3, date<&Printer::FFMSoftDate>},        {23, 3, date<&Printer::FECRDate>},
+    {26, 3, time<&Printer::FECRTime>},           {29, 1, number<&Printer::SetFMFlags>},
+    {30, 4, number<&Printer::ECRSerial>},        {34, 2, number<&Printer::SessionNumber>},
+    {36, 2, number<&Printer::FFreeRecordInFM>},  {38, 1, number<&Printer::RegistrationNumber>},
+    {39, 1, number<&Printer::FreeRegistration>}, {40, 6, number<&Printer::ECRINN>},
 };
 
 bool hasLongSerial(const Printer& printer) {
@@ -93,10 +83,8 @@ std::string serialNumberText(const Printer& printer, ByteView serial, ByteView h
 
 void fullStatusRest(Printer& printer, const Answer& answer) {
     const ByteView data = answer.payload;
-    const bool isReplaced = printer.isReplacedBy(registerNumber(data));
-    printer.NoteRegister(registerNumber(data));
-    printer.SetECRFlags(static_cast<std::uint16_t>(numberOf(data.subspan(11, 2))));
-    if (isReplaced) return;
+    // GetECRStatus asks such a one again. Its money units hold from now on.
+    if (printer.NoteRegister(registerNumber(data))) return printer.SetECRFlags(printer.FECRFlags);
     printer.ECRSoftDateInt = {data[5], data[6], data[7]};
     printer.INN = innText(printer, data.subspan(40, 6));
 
