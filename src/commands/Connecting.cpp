@@ -131,8 +131,8 @@ int TFiscalPrinter::Disconnect() {
 int TFiscalPrinter::letGo() {
     logger_.Debug("Disconnect");
     // Registers of the second family need a moment before they can be reached again.
-    const bool waits = known_.FGetDeviceMetrics && known_.FGetExDeviceMetrics &&
-                       IsModelType2(known_.model.ModelID);
+    const bool waits =
+        known_.FGetDeviceMetrics && known_.FGetExDeviceMetrics && IsModelType2(model_.ModelID);
     ServerDisconnect();
     known_ = {};
     FECRInput.reset(), FECROutput.reset();

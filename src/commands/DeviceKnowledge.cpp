@@ -1,5 +1,5 @@
 // What the driver learns of the register once and every other command relies on: its model, its
-// flags, its money units. Disconnect forgets it all.
+// flags, its money units.
 
 #include <algorithm>
 #include <limits>
@@ -24,7 +24,13 @@ int summFactorOf(std::uint16_t flags) { return bit(flags, 4) ? 100 : 1; }
 }  // namespace
 
 int TFiscalPrinter::GetShortECRStatus() { return WithPassword<0x10>(); }
-int TFiscalPrinter::GetECRStatus() { return WithPassword<0x11>(); }
+
+// The first answer of another register in the old one's place only tells that it is one.
+int TFiscalPrinter::GetECRStatus() {
+    const int code = WithPassword<0x11>();
+    return code == result::Success && !known_.FGetECRStatus ? WithPassword<0x11>() : code;
+}
+
 int TFiscalPrinter::GetDeviceMetrics() { return Send(Cmd(0xFC)); }
 
 bool TFiscalPrinter::IsProtocolAtLeast(int major, int minor) const {
@@ -33,7 +39,7 @@ bool TFiscalPrinter::IsProtocolAtLeast(int major, int minor) const {
 }
 
 TPrinterModel& TFiscalPrinter::GetPrinterModel() {
-    if (known_.FGetPrinterModel) return known_.model;
+    if (known_.FGetPrinterModel) return model_;
     const std::lock_guard guard(sendLock_);
     if (!known_.FGetDeviceMetrics) Check(DoSend({0xFC}));
 
@@ -43,10 +49,10 @@ TPrinterModel& TFiscalPrinter::GetPrinterModel() {
     } else if (ModelIndex > 0 && ModelIndex <= static_cast<int>(models_.Items.size())) {
         known = &models_.Items[ModelIndex - 1];
     }
-    known_.model = known ? *known : TPrinterModel();
+    model_ = known ? *known : TPrinterModel();
     if (!known) {
-        known_.model.ModelID = FUModel;
-        known_.model.Name = UDescription;
+        model_.ModelID = FUModel;
+        model_.Name = UDescription;
     }
     // Newer registers describe themselves better than any list can. One that didn't answer is asked
     // again: the list knows nothing of a register that wants authorization, for one.
@@ -58,7 +64,7 @@ TPrinterModel& TFiscalPrinter::GetPrinterModel() {
     logger_.Debug("Модель : {}, {} ", FUModel, UDescription);
     logger_.WriteSeparator();
     known_.FGetPrinterModel = true;
-    return known_.model;
+    return model_;
 }
 
 int TFiscalPrinter::GetModel() {
@@ -127,7 +133,7 @@ void TFiscalPrinter::SetECRFlags(std::uint16_t value) {
     FIsEKLZOverflow = bit(value, 14);
     FQuantityPointPosition = bit(value, 15);
 
-    const TPrinterModel& model = known_.model;
+    const TPrinterModel& model = model_;
     if (AutoSensorValues) {
         // A sensor that the model lacks reports what lets a host go on working.
         const auto fix = [](bool exists, bool& flag, bool value) { flag = exists ? flag : value; };
@@ -168,21 +174,18 @@ void TFiscalPrinter::SetFMFlagsEx(std::uint8_t value) {
     FLastFMRecordType = bit(value, 7);
 }
 
-// A register with another number than before is another register: what was learnt of the first one
-// does not hold for it.
-void TFiscalPrinter::NoteSerialNumber(const std::string& value) {
-    SerialNumber = value;
-    if (value.empty()) return;
-    if (!known_.serialNumber.empty() && known_.serialNumber != value) known_ = {};
-    known_.serialNumber = value;
-    // Not the property: the fiscal storage's number appears there as well.
-    if (!knownSerialNumber_.empty() && knownSerialNumber_ != value) {
-        publishedSerial_.clear();
+// What was learnt of one register does not hold for another.
+bool TFiscalPrinter::NoteRegister(std::uint32_t number) {
+    const bool isReplaced = isReplacedBy(number);
+    if (isReplaced) known_ = {};
+    if (registerNumber_.value_or(number) != number) {
+        knownSerialNumber_.clear(), publishedSerial_.clear();
         if (TLogicDevice* device = devices_.ItemByNumber(devices_.FActiveLDNumber))
             device->FLDCharLineLength = 0;
     }
-    knownSerialNumber_ = value;
+    registerNumber_ = number;
     known_.isPublished = !publishedSerial_.empty();
+    return isReplaced;
 }
 
 std::string TFiscalPrinter::DeviceToStr(ByteView bytes) const {

@@ -261,9 +261,14 @@ class TFiscalPrinter : public TDriverState {
     // is not known yet, and raises when it does not answer.
     TPrinterModel& GetPrinterModel();
     KnownRegister& Known() { return known_; }
-    TPrinterModel& KnownModel() { return known_.model; }
-    const TPrinterModel& KnownModel() const { return known_.model; }
-    void NoteSerialNumber(const std::string& value);
+    TPrinterModel& KnownModel() { return model_; }
+    const TPrinterModel& KnownModel() const { return model_; }
+    // `number` as a status carries it: models differ in how they write it.
+    bool isReplacedBy(std::uint32_t number) const {
+        return known_.FGetECRStatus && registerNumber_ != number;
+    }
+    bool NoteRegister(std::uint32_t number);  // true when it has replaced another
+    void NoteSerialNumber(const std::string& value) { SerialNumber = knownSerialNumber_ = value; }
     const std::string& KnownSerialNumber() const { return knownSerialNumber_; }
     int GetModel();
     int GetSummFactor();
@@ -439,6 +444,7 @@ class TFiscalPrinter : public TDriverState {
     TPrinterCommands catalogue_;
     TPrinterModels models_;
     KnownRegister known_;
+    TPrinterModel model_;  // the last one that was read, the defaults until then
     TTranslation translation_;
     std::string publishedSerial_;                // by which the bridge knows this register
     std::uint64_t fieldMin_ = 0, fieldMax_ = 0;  // whole, where the properties hold 32 bits
@@ -458,7 +464,8 @@ class TFiscalPrinter : public TDriverState {
     const std::unique_ptr<OperatorExchange> operatorExchange_;
     const std::unique_ptr<marking::State> marking_;
     TAuthKeys authKeys_{*this};
-    std::string knownSerialNumber_;  // as the register's last status had it
+    std::optional<std::uint32_t> registerNumber_;  // as the register's last status had it
+    std::string knownSerialNumber_;                // the same as its model writes it
 
     ReceiptWatch receipts_;
     TDriverPlugins plugins_{*this};

@@ -3,18 +3,14 @@
 #pragma once
 
 #include <map>
-#include <string>
 #include <utility>
 
 #include "commands/status/EcrInfo.h"
 #include "commands/tables/FieldStruct.h"
-#include "foundation/PrinterModels.h"
 
 namespace talvex {
 
 struct KnownRegister {
-    std::string serialNumber;
-    TPrinterModel model;  // the defaults until FGetPrinterModel
     bool FGetDeviceMetrics = false, FGetExDeviceMetrics = false, FGetPrinterModel = false;
     bool FGetECRStatus = false;
     int FSummFactor = 0, QuantityFactor = 0;             // 0 until known

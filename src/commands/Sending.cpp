@@ -186,7 +186,7 @@ int TFiscalPrinter::DoSend(const Bytes& command, bool isAuthorized) {
 bool TFiscalPrinter::wantsErrorText(std::uint16_t code, int result) const {
     return result > 0 && result != refusal::StillPrinting && result != refusal::PowerFailure &&
            code != 0xFC && code != 0x16 && code != 0xF7 && !ownErrorRequest_ &&
-           RequestErrorDescription && known_.model.GetCapErrorDescription();
+           RequestErrorDescription && model_.GetCapErrorDescription();
 }
 
 void TFiscalPrinter::askForErrorText(int result) {
@@ -295,8 +295,8 @@ int TFiscalPrinter::DecodeOutput(const TCommandRec& record) {
     if (alwaysSucceeds(record.Command)) return ClearResult();
     const auto [error, payload] = split(record.Answer);
     if (error != 0)
-        return setResult(
-            error, GetErrorDescription(error, known_.FGetPrinterModel && known_.model.GetCapFN()));
+        return setResult(error,
+                         GetErrorDescription(error, known_.FGetPrinterModel && model_.GetCapFN()));
 
     const bool errorText = record.Code == 0x6B && !ownErrorRequest_;
     if (!errorText) ClearResult();
@@ -318,20 +318,19 @@ void TFiscalPrinter::noteExchange(TCommandRec& record, int code) {
         devices_.FLDTaxPassword = static_cast<std::int32_t>(BinToInt(record.Command, 1, 4));
         devices_.FLDIsEnteredTaxPassword = true;
     }
-    const bool failedErrorRequest = record.Code == 0x6B && code > 0 && !ownErrorRequest_;
-    if (failedErrorRequest) {
+    if (record.Code == 0x6B && code > 0 && !ownErrorRequest_) {  // and not what failed
         FECRInput = failedInput_, FECROutput = failedOutput_;
-    } else {
-        if (carriesKey(record.Command)) {
-            const ByteView start = ByteView(record.Command).first(2);
-            Bytes& sent = record.TxData;
-            const auto key = std::search(sent.begin(), sent.end(), start.begin(), start.end());
-            sent.resize(key == sent.end() ? 0 : key - sent.begin() + start.size());
-        }
-        if (asksForPlainData(record.Command)) record.RxData.clear();
-        FECRInput = std::move(record.TxData);
-        FECROutput = std::move(record.RxData);
+        return logger_.Debug("({}, {:02X}h) {}", code, code, ResultCodeDescription);
     }
+    if (carriesKey(record.Command)) {
+        const ByteView start = ByteView(record.Command).first(2);
+        Bytes& sent = record.TxData;
+        const auto key = std::search(sent.begin(), sent.end(), start.begin(), start.end());
+        sent.resize(key == sent.end() ? 0 : key - sent.begin() + start.size());
+    }
+    if (asksForPlainData(record.Command)) record.RxData.clear();
+    FECRInput = std::move(record.TxData);
+    FECROutput = std::move(record.RxData);
     if (code > 0) {
         logger_.Error("({}, {:02X}h) {}", code, code, ResultCodeDescription);
     } else if (code < 0) {
@@ -356,7 +355,7 @@ int TFiscalPrinter::HandleException(const std::exception& error) {
     const int code = known ? known->ErrorCode() : result::OtherFailure;
     // What has failed in the remote server is not repaired but replaced.
     if (code == result::RemoteFailure) dropConnection();
-    return setResult(code, error.what());
+    return setResult(code, reasonOf(error));
 }
 
 int TFiscalPrinter::guarded(FunctionRef<void()> work) try {

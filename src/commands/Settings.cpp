@@ -11,6 +11,7 @@
 #include "foundation/AES.h"
 #include "foundation/DriverError.h"
 #include "foundation/LogFileName.h"
+#include "foundation/Secrets.h"
 #include "foundation/StorageRoot.h"
 #include "foundation/Text.h"
 #include "foundation/Texts.h"
@@ -40,14 +41,14 @@ ValuePath splitPath(std::string_view path) {
     return {std::string(path.substr(0, end)), std::string(path.substr(end + 1))};
 }
 
-// Whether this value of the store is a password. Hosts read and write those as they are.
-bool isEncrypted(const SettingsKey& store, const SettingsKey& key, std::string_view name) {
-    if (&key != store.find(driverKey)) return false;
-    constexpr IgnoringCase less;
+// The setting of the driver that this value of the store is, if any.
+const Setting* settingOf(const SettingsKey& store, const SettingsKey& key, std::string_view name) {
+    if (&key != store.find(driverKey)) return nullptr;
     const auto& settings = driverSettings();
-    return std::any_of(settings.begin(), settings.end(), [&](const Setting& setting) {
-        return setting.encrypted && !less(setting.name, name) && !less(name, setting.name);
+    const auto found = std::ranges::find_if(settings, [&](const Setting& setting) {
+        return compareIgnoringCase(setting.name, name) == 0;
     });
+    return found == settings.end() ? nullptr : &*found;
 }
 
 std::string textOf(const SettingsValue& value) {
@@ -60,7 +61,13 @@ enum ParamType { Integer = 1, Text = 2, Boolean = 3 };
 
 SettingsValue toValue(int type, const std::string& text) {
     if (type == Text) return text;
-    if (type == Boolean) return text == "true" ? 1 : 0;
+    if (type == Boolean) {
+        for (const char* yes : {"true", "1", "-1"})
+            if (compareIgnoringCase(text, yes) == 0) return 1;
+        for (const char* no : {"false", "0"})
+            if (compareIgnoringCase(text, no) == 0) return 0;
+        throw std::runtime_error(fmt::format("'{}' is neither true nor false", text));
+    }
     std::int32_t number = 0;
     const char* end = text.data() + text.size();
     const auto parsed = std::from_chars(text.data(), end, number);
@@ -106,7 +113,7 @@ int TFiscalPrinter::SaveParams() try {
     return HandleException(error);
 } catch (const std::exception& error) {
     return HandleException(
-        EDriverError(result::OtherFailure, GetRes(text::WriteParamsFailed) + error.what()));
+        EDriverError(result::OtherFailure, GetRes(text::WriteParamsFailed) + reasonOf(error)));
 }
 
 int TFiscalPrinter::settingsResult() {
@@ -135,7 +142,7 @@ void TFiscalPrinter::LoadDrvParams() {
     try {
         stored = readSettings(storageRoot());
     } catch (const std::exception& error) {
-        unreadSettings_ = GetRes(text::ReadParamsFailed) + error.what();
+        unreadSettings_ = GetRes(text::ReadParamsFailed) + reasonOf(error);
         logger_.Error("{}", unreadSettings_);
     }
     const SettingsKey* key = stored.find(driverKey);
@@ -212,7 +219,9 @@ int TFiscalPrinter::ReadRegistryParam() try {
         case Integer:
         case Text:
             RegistryParamValue = textOf(found->second);
-            if (isEncrypted(store, *key, path.name))
+            // Hosts read and write passwords as they are.
+            if (const Setting* setting = settingOf(store, *key, path.name);
+                setting && setting->encrypted)
                 RegistryParamValue = DecryptPass(RegistryParamValue);
             break;
         case Boolean:
@@ -235,15 +244,21 @@ int TFiscalPrinter::WriteRegistryParam() try {
     SettingsValue value = toValue(RegistryParamType, RegistryParamValue);
     changeSettings(storageRoot(), [&](SettingsKey& store) {
         SettingsKey& key = store.make(std::string(root) + path.key);
-        if (isEncrypted(store, key, path.name)) value = EncryptPass(RegistryParamValue);
+        if (const Setting* setting = settingOf(store, key, path.name)) {
+            if (setting->encrypted) value = EncryptPass(RegistryParamValue);
+            setting->set(*this, value);
+        }
         key.values.insert_or_assign(path.name, std::move(value));
+        if (&key == store.find(keysPlace)) CheckStoredKey(path.name);
     });
-    LoadDrvParams();
+    unreadSettings_.clear();
     plugins_.LoadParams();
     return result::Success;
+} catch (const std::bad_variant_access&) {
+    return InvalidParam("RegistryParamType");
 } catch (const std::exception& error) {
     return HandleException(
-        EDriverError(result::OtherFailure, GetRes(text::WriteParamsFailed) + error.what()));
+        EDriverError(result::OtherFailure, GetRes(text::WriteParamsFailed) + reasonOf(error)));
 }
 
 int TFiscalPrinter::PluginsUpdateSettings() {

@@ -28,7 +28,7 @@ int TFiscalPrinter::waitWhile(std::initializer_list<int> busyModes, Clock::time_
     const Patience whileLost(
         std::min(deadline, Clock::now() + std::chrono::milliseconds(ConnectionTimeout)), pause);
     for (;;) {
-        int code = GetShortECRStatus();
+        int code = status::GetStatus(*this);
         const bool hasNewPaper = code == result::Success && ECRAdvancedMode == submode::PaperIsBack;
         if (hasNewPaper) code = ContinuePrint();
         if (isLinkLost(code) && whileLost.again()) continue;

@@ -46,4 +46,7 @@ class EDriverError : public std::runtime_error {
 EDriverError InvalidProperty(std::string_view name);
 EDriverError InvalidPropertyLength(std::string_view name, int least, int most);
 
+// What the exception says, for people: the system tells its usual reasons in English.
+std::string reasonOf(const std::exception& error);
+
 }  // namespace talvex

@@ -16,6 +16,13 @@ namespace {
 
 const TLogger logger("TComPort");
 
+// Mostly the account is not in the group that serial devices belong to.
+std::string whyUnavailable(const std::system_error& error) {
+    return error.code() == std::errc::permission_denied
+               ? GetRes("Нет прав на порт: добавьте пользователя в группу dialout")
+               : reasonOf(error);
+}
+
 }  // namespace
 
 int IntToBaudRate(int index) {
@@ -62,7 +69,9 @@ void TComPort::openDevice() {
         } catch (const std::system_error& error) {
             logger.Error("{}", error.what());
             if (error.code().value() == EBUSY) RaiseError(result::PortBusy, GetRes(text::PortBusy));
-            if (--attempts == 0) RaiseError(result::PortUnavailable, GetRes(text::PortUnavailable));
+            if (--attempts == 0)
+                RaiseError(result::PortUnavailable,
+                           GetRes(text::PortUnavailable) + ". " + whyUnavailable(error));
         }
 }
 

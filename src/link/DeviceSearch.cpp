@@ -93,16 +93,6 @@ bool isSomethingElse(const SerialPort& port) {
     return port.usbVendor == 0x0E8D || port.usbProduct == 0x2012;
 }
 
-// Mostly the account is not in the group that serial devices belong to.
-std::string whyUnavailable(int port) try {
-    openSerial(serialDevice(port));
-    return {};
-} catch (const std::system_error& error) {
-    if (error.code() == std::errc::permission_denied)
-        return ". " + GetRes("Нет прав на порт: добавьте пользователя в группу dialout");
-    return ". " + error.code().message();
-}
-
 }  // namespace
 
 TSearchPort::TSearchPort(const SerialPort& port)
@@ -172,9 +162,7 @@ void TSearchPort::search(const TSearchOptions& options, std::stop_token stop) {
     if (answer == result::NoConnection || answer == result::OtherFailure) {
         showText(GetRes(text::NothingFound));
     } else if (answer != result::Success) {
-        const bool isShut = answer == result::PortUnavailable;
-        showText(fmt::format("{}: {}{}", answer, driver.text(),
-                             isShut ? whyUnavailable(PortNumber) : ""));
+        showText(fmt::format("{}: {}", answer, driver.text()));
     } else {
         String serialNumber, description;
         if (options.DoTechReset) {

@@ -28,6 +28,9 @@ class NameErrors : public std::error_category {
   public:
     const char* name() const noexcept override { return "host names"; }
     std::string message(int error) const override { return gai_strerror(error); }
+    std::error_condition default_error_condition(int) const noexcept override {
+        return std::errc::address_not_available;
+    }
 };
 
 // 0, or the error that ended the attempt.

@@ -67,7 +67,7 @@ Descriptor openSerial(const std::string& device) {
     if (!line) fail(errno, device);
     // There are more names than ports: one without a port behind it opens, and does nothing else.
     termios terminal = {};
-    if (tcgetattr(line.get(), &terminal) < 0) fail(errno, device);
+    if (tcgetattr(line.get(), &terminal) < 0) fail(ENODEV, device);
     // The terminal's own exclusive mode does not stop root, so a lock on the file decides; programs
     // that know only that mode are found by asking for it.
     if (flock(line.get(), LOCK_EX | LOCK_NB) < 0) fail(errno == EAGAIN ? EBUSY : errno, device);

@@ -32,7 +32,7 @@ TEST_F(Host, LearnsWhyNothingBeeped) {
     }
     connectTo(port);
     EXPECT_EQ(call(&ITalvex::Beep), -8);
-    EXPECT_THAT(resultText(), testing::HasSubstr("Connection refused"));
+    EXPECT_THAT(resultText(), testing::HasSubstr("В соединении отказано"));
 
     connectTo(device.listen());
     driver->Set_Timeout(100);

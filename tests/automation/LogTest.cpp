@@ -19,7 +19,6 @@ class CallLog : public Host {
         driver->Set_ComLogFile(String(file().string()).get());
         driver->Set_LogOn(VARIANT_TRUE);
         connectTo(device.listen());
-        call(&ITalvex7::SaveParams);  // or the log ends when settings are read back
     }
     Path file() const { return folder.path() / "till.log"; }
     std::string log() {

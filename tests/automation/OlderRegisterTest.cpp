@@ -40,7 +40,6 @@ TEST_F(OlderRegister, LogHoldsNoCodeOfFiscalization) {
     driver->Set_ComLogFile(String(file.string()).get());
     driver->Set_LogOn(VARIANT_TRUE);
     connectTo(device.listen());
-    call(&ITalvex7::SaveParams);  // or the log ends when settings are read back
     emulator::Till till(device, emulator::Model::Plain);
 
     driver->Set_NewPasswordTI(87654321);

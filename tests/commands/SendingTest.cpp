@@ -7,6 +7,7 @@
 #include "commands/sales/Sales.h"
 #include "commands/service/Service.h"
 #include "commands/shifts/Shifts.h"
+#include "foundation/CodePage.h"
 
 using namespace talvex;
 using emulator::Fault;
@@ -77,7 +78,14 @@ TEST_F(Sending, RepeatsOnlyQueriesAndAsksForTheRegistersOwnText) {
     EXPECT_EQ(printer.ResultCodeDescription, "Неверный пароль") << "the register has no text";
 
     device.answer("6B", "6B 37");
+    const Path log = folder.path() / "till.log";
+    Logger().SetFileName(log);
+    Logger().SetEnabled(true);
     EXPECT_EQ(service::Beep(printer), 0x4F);
+    Logger().SetEnabled(false);
+    const std::string lines = decode(readFile(log), AnsiPage);
+    EXPECT_THAT(lines, testing::HasSubstr("[ERROR] TFiscalPrinter (79, 4Fh)"));
+    EXPECT_THAT(lines, testing::HasSubstr("[DEBUG] TFiscalPrinter (55, 37h)"));
     EXPECT_EQ(printer.ResultCodeDescription, "Неверный пароль") << "why the question failed";
     EXPECT_EQ(printer.GetECRInput(), "02 05 13 1E 00 00 00 08 ") << "of the command that failed";
     sent();
@@ -165,16 +173,27 @@ TEST_F(Sending, MoneyFollowsTheRegistersUnits) {
     EXPECT_EQ(printer.GetSummFactor(), 1) << "the host's property does not decide";
 }
 
-TEST_F(Sending, AnotherRegisterIsLearntAnew) {
+// One without a fiscal storage takes the place of a newer one, and nobody disconnects.
+TEST_F(Sending, AnotherRegisterInTheOldOnesPlaceIsLearntAnew) {
+    const std::string start = "11 00 1E 31 30 26 02 01 02 17 01 05 00 ";
+    const std::string middle = " 03 04 00 00 31 30 01 00 01 02 17 19 0C 1A 0C 00 00 01 ";
+    const std::string end = " BC 00 07 00 00 08 01 05 00 00 00 00 00 00";
+    device.answer("F7 01",
+                  "F7 00 FF 01 01 0C 10 28 00 00 0C 18 01 0C 10 10 "
+                  "0E 1E 00 00 00 1E 00 00 00 00 11 FF 00 28");
+    device.answer("11", start + "D3" + middle + "4E 61" + end + " 00 00");
     printer.GetECRStatus();
-    EXPECT_EQ(printer.SerialNumber, "345678");
+    EXPECT_EQ(printer.SerialNumber, "00000012345678") << "of fourteen digits";
+    EXPECT_EQ(printer.ToMoneyUnits({123'400}), 1234);
+
+    device.setModel(99, 1, 12);
+    device.answer("11", start + "C3" + middle + "4F 61" + end);
     sent();
-    device.answer("11",
-                  "11 00 1E 31 30 26 02 01 02 17 01 05 00 D3 03 04 00 00 31 30 01 00 01 02 17 19 "
-                  "0C 1A 0C 00 00 01 4F 61 BC 00 07 00 00 08 01 05 00 00 00 00 00 00");
-    printer.GetECRStatus();
-    service::Beep(printer);
-    EXPECT_THAT(sent(), ElementsAre("11 1E 00 00 00", "FC", "F7 01", "13 1E 00 00 00"));
+    EXPECT_EQ(printer.GetECRStatus(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(printer.SerialNumber, "12345679");
+    EXPECT_EQ(printer.ToMoneyUnits({123'400}), 12) << "it counts whole roubles";
+    EXPECT_EQ(service::Beep(printer), 0);
+    EXPECT_THAT(sent(), ElementsAre("11 1E 00 00 00", "FC", "11 1E 00 00 00", "13 1E 00 00 00"));
 }
 
 class RunningUpdate : public IFirmwareUpdate {

@@ -1,3 +1,5 @@
+#include <fmt/format.h>
+
 #include <fstream>
 #include <map>
 
@@ -5,6 +7,8 @@
 #include "commands/PrinterFixture.h"
 #include "commands/SettingsTable.h"
 #include "foundation/AuthKey.h"
+#include "foundation/BinUtils.h"
+#include "foundation/Secrets.h"
 #include "foundation/StorageRoot.h"
 #include "platform/SettingsStore.h"
 
@@ -174,10 +178,6 @@ TEST_F(Settings, SingleValuesCanBeReadAndWritten) {
     EXPECT_EQ(printer.RegistryParamValue, "secret");
 
     printer.RegistryParamName = "Param\\ComNumber";
-    printer.RegistryParamType = 1;
-
-    printer.RegistryParamValue = "many";
-    EXPECT_EQ(printer.WriteRegistryParam(), -8);
     printer.RegistryParamType = 0;
     EXPECT_EQ(printer.WriteRegistryParam(), -9);
     EXPECT_THAT(printer.ResultCodeDescription, testing::HasSubstr("RegistryParamType"));
@@ -187,6 +187,70 @@ TEST_F(Settings, SingleValuesCanBeReadAndWritten) {
     EXPECT_THAT(printer.ResultCodeDescription, testing::HasSubstr("RegistryParamName"));
     printer.RegistryParamName = "Param\\None";
     EXPECT_EQ(printer.ReadRegistryParam(), -8);
+}
+
+TEST_F(Settings, WhatTheyCannotBeIsRefusedAndNotWritten) {
+    constexpr auto yes = "1", no = "0";
+    const std::string key = "00112233445566778899AABBCCDDEEff";
+    const struct {
+        const char* name;
+        int type;
+        std::string value;
+        int code;
+        std::string stored;
+    } cases[] = {
+        {"PinpadOrvikPlugin\\Enabled", 3, "True", 0, yes},
+        {"PinpadOrvikPlugin\\Enabled", 3, "FALSE", 0, no},
+        {"PinpadOrvikPlugin\\Enabled", 3, "-1", 0, yes},
+        {"PinpadOrvikPlugin\\Enabled", 3, "yes", -8, yes},
+        {"PinpadOrvikPlugin\\Enabled", 3, "", -8, yes},
+        {"PinpadOrvikPlugin\\Enabled", 3, "0", 0, no},
+        {"PinpadOrvikPlugin\\Enabled", 3, "1", 0, yes},
+        {"Param\\ComNumber", 1, "3", 0, "3"},
+        {"Param\\ComNumber", 1, "many", -8, "3"},
+        {"Param\\ComNumber", 2, "4", -9, "3"},
+        {"Param\\ProtocolType", 1, "1", 0, "1"},
+        {"Param\\ProtocolType", 1, "5", -8, "1"},
+        {"Keys\\RoutineKey", 2, key, 0, key},
+        {"keys\\routinekey", 2, key.substr(1), -8, key},
+        {"Keys\\RoutineKey", 2, key + "x", -8, key},
+        {"Keys\\RoutineKey", 1, "5", -8, key},
+    };
+    for (const auto& [name, type, value, code, stored] : cases) {
+        SCOPED_TRACE(fmt::format("{} of type {}: '{}'", name, type, value));
+        printer.RegistryParamName = name;
+        printer.RegistryParamType = type;
+        printer.RegistryParamValue = value;
+        EXPECT_EQ(printer.WriteRegistryParam(), code) << printer.ResultCodeDescription;
+        printer.RegistryParamType = 2;
+        EXPECT_EQ(printer.ReadRegistryParam(), 0);
+        EXPECT_EQ(printer.RegistryParamValue, stored);
+    }
+    EXPECT_EQ(StrToHex2(ReadStoredKey(StoredKey::RoutineKey)), "00112233445566778899AABBCCDDEEFF");
+}
+
+// A program chooses another register than the stored one, and writes something about the terminal.
+TEST_F(Settings, WritingOneLeavesTheOthersAlone) {
+    emulator::Register stored;
+    const int chosen = printer.ConnectionParams().TCPPort;
+    printer.ConnectionParams().TCPPort = stored.listen();
+    EXPECT_EQ(printer.SaveParams(), 0) << printer.ResultCodeDescription;
+    printer.ConnectionParams().TCPPort = chosen;
+    Logger().SetEnabled(true);
+
+    for (const char* name : {"PinpadOrvikPlugin\\TransactionTimeout", "Param\\FeedLineCount"}) {
+        printer.RegistryParamName = name;
+        printer.RegistryParamType = 1;
+        printer.RegistryParamValue = "5";
+        EXPECT_EQ(printer.WriteRegistryParam(), 0) << printer.ResultCodeDescription;
+    }
+    EXPECT_EQ(printer.FeedLineCount, 5);
+    EXPECT_TRUE(Logger().Enabled());
+    Logger().SetEnabled(false);
+    EXPECT_EQ(printer.Connect(), 0);
+    device.disconnectAll();
+    EXPECT_EQ(printer.GetShortECRStatus(), 0);
+    EXPECT_THAT(stored.takeCommands(), testing::IsEmpty());
 }
 
 }  // namespace

@@ -1,5 +1,7 @@
 // Waits that are part of other calls: they ask with a pause, and end however the register behaves.
 
+#include <fmt/format.h>
+
 #include "commands/PrinterFixture.h"
 #include "commands/sales/Sales.h"
 #include "commands/shifts/Shifts.h"
@@ -45,9 +47,35 @@ TEST_F(Waiting, EndsAtAPrinterThatHangs) {
 }
 
 TEST_F(Waiting, EndsWhereThereIsNoPaper) {
+    printer.Connect();
     for (const std::string submode : {"01", "02"}) {  // missing all the while, ran out amid a print
         device.answer("10", "10 00 1E D3 03 04 " + submode + " 00 A8 D8 00 00 00 00 00 00");
         EXPECT_EQ(printer.WaitForPrinting(), result::NoPaper) << submode;
+    }
+}
+
+// Older registers know no short status, and the host may choose.
+TEST_F(Waiting, AsksAsTheRegisterAndTheHostWish) {
+    constexpr auto brief = "10 1E 00 00 00", full = "11 1E 00 00 00";
+    const struct {
+        int minorProtocol, StatusCommand;
+        const char* question;
+    } cases[] = {{14, 0, brief}, {14, 2, full}, {1, 0, full}};
+    device.answer("80", "80 00 1E");
+    device.answer("E0", "E0 00 1E");
+    printer.AutoOpenSession = true;
+    printer.Price = {10'000}, printer.Quantity = 1;
+    for (const auto& [minorProtocol, StatusCommand, question] : cases) {
+        SCOPED_TRACE(fmt::format("protocol 1.{}, {}", minorProtocol, StatusCommand));
+        device.setModel(4, 1, minorProtocol);
+        if (minorProtocol == 1) device.answer("10", "10 37");
+        printer.Disconnect();
+        printer.Connect();
+        printer.StatusCommand = StatusCommand;
+        device.answer("80 1E", "80 50", 1);  // it still prints
+        sent();
+        EXPECT_EQ(sales::Sale(printer), 0) << printer.ResultCodeDescription;
+        EXPECT_THAT(sent(), testing::Contains(question));
     }
 }
 

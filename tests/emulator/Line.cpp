@@ -106,7 +106,10 @@ int listenLocally(int& port) {
     auto* raw = reinterpret_cast<sockaddr*>(&address);
     if (bind(listener, raw, size) < 0 || listen(listener, 8) < 0 ||
         getsockname(listener, raw, &size) < 0)
-        throw std::runtime_error("cannot listen on port " + std::to_string(port));
+        throw std::runtime_error(errno == EADDRINUSE
+                                     ? "port " + std::to_string(port) +
+                                           " is taken, perhaps by another emulated register"
+                                     : "cannot listen on port " + std::to_string(port));
     port = ntohs(address.sin_port);
     return listener;
 }

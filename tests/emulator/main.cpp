@@ -1,5 +1,6 @@
 // The emulated register as a program, for trying things by hand.
 
+#include <chrono>
 #include <cstdlib>
 #include <cstring>
 #include <ctime>
@@ -22,9 +23,14 @@ int main(int count, char** arguments) try {
     emulator::Till till(device);
     const std::time_t now = std::time(nullptr);
     till.setClock(emulator::Clock(std::chrono::seconds(now + std::localtime(&now)->tm_gmtoff)));
-    std::cout << "port " << device.listen(count > 1 ? std::atoi(arguments[1]) : 0) << std::endl;
+    const int port = device.listen(count > 1 ? std::atoi(arguments[1]) : 0);
+    std::cout << "port " << port << std::endl;
     std::cout << "terminal " << device.openTerminal() << std::endl;
-    device.onPiece([&till, shown = std::size_t(0)](const std::string&) mutable {
+    using Time = std::chrono::steady_clock;
+    device.onPiece([&till, last = Time::now(), shown = std::size_t(0)](const std::string&) mutable {
+        const auto passed = std::chrono::floor<std::chrono::seconds>(Time::now() - last);
+        till.passTime(passed);
+        last += passed;
         const std::string tape = till.tape();
         std::cout << tape.substr(shown) << std::flush;
         shown = tape.size();

@@ -10,6 +10,7 @@
 #include "DeviceEnd.h"
 #include "TestFolder.h"
 #include "foundation/DriverError.h"
+#include "foundation/Texts.h"
 #include "link/AsyncSerialPort.h"
 #include "link/ComPort.h"
 #include "link/DevicePorts.h"
@@ -47,7 +48,9 @@ class ComPort : public testing::Test {
 TEST_F(ComPort, TellsABusyPortFromAMissingOne) {
     EXPECT_EQ(errorCodeOf([&] { port.Open(); }), -2);
     nameDevice("COM7", "/dev/null");  // opens, as the names of ports do that the board lacks
-    EXPECT_EQ(errorCodeOf([&] { port.Open(); }), -2);
+    EXPECT_THAT([&] { port.Open(); },
+                testing::ThrowsMessage<EDriverError>(GetRes(text::PortUnavailable) +
+                                                     ". /dev/null: Нет такого устройства"));
     Terminal terminal("COM7");
     TConnectionParams sameParams = params;
     TComPort other(sameParams);

@@ -10,6 +10,7 @@
 #include "foundation/BinUtils.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
+#include "foundation/Secrets.h"
 #include "foundation/StorageRoot.h"
 #include "foundation/Text.h"
 #include "foundation/Texts.h"
@@ -107,12 +108,11 @@ int writeKey(TFiscalPrinter& p, const Bytes& key, const Bytes& data) {
 // The code with which the maker's service takes a key out of a register.
 Bytes resetCode() {
     constexpr std::string_view name = "ResetAuthKey";
-    const std::string place = fmt::format("{}\\Keys", settingsKey);
     const SettingsKey settings = readSettings(GetRegRootKey(GetStorageType()));
-    const SettingsKey* keys = settings.find(place);
+    const SettingsKey* keys = settings.find(keysPlace);
     const Bytes code = HexToStr(keys ? keys->get<std::string>(name).value_or("") : "");
     if (code.size() != 4)
-        throw std::runtime_error(fmt::format("{}\\{} is not a code of 4 bytes", place, name));
+        throw std::runtime_error(fmt::format("{}\\{} is not a code of 4 bytes", keysPlace, name));
     return code;
 }
 

@@ -29,13 +29,13 @@ int GetWareBaseCashRegs(TFiscalPrinter& p) {
 }
 
 std::string NameCashReg(TFiscalPrinter& p) {
-    return nameOr("?", [&] { return p.Known().model.GetCashRegName(p.RegisterNumber); });
+    return nameOr("?", [&] { return p.KnownModel().GetCashRegName(p.RegisterNumber); });
 }
 std::string NameCashRegEx(TFiscalPrinter& p) {
-    return nameOr("?", [&] { return p.Known().model.GetCashRegNameEx(p.RegisterNumber); });
+    return nameOr("?", [&] { return p.KnownModel().GetCashRegNameEx(p.RegisterNumber); });
 }
 std::string NameOperationReg(TFiscalPrinter& p) {
-    return nameOr("?", [&] { return p.Known().model.GetOperRegName(p.RegisterNumber); });
+    return nameOr("?", [&] { return p.KnownModel().GetOperRegName(p.RegisterNumber); });
 }
 
 int JournalOperation(TFiscalPrinter& p) {

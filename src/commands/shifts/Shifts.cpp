@@ -6,6 +6,7 @@
 
 #include "commands/FiscalPrinter.h"
 #include "commands/Kept.h"
+#include "commands/status/Status.h"
 #include "commands/storage/FormatChange.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
@@ -47,10 +48,10 @@ void correctClock(TFiscalPrinter& p) {
 // A correction that was cut off has left a date that nobody confirmed, and until then the register
 // does nothing else.
 void finishClockCorrection(TFiscalPrinter& p) {
-    p.Check(p.GetShortECRStatus());
+    p.Check(status::GetStatus(p));
     if (p.FECRMode != mode::DateAwaited || !p.CorrectDateTimeOnOpenSession) return;
     correctClock(p);
-    p.Check(p.GetShortECRStatus());
+    p.Check(status::GetStatus(p));
 }
 
 // Registers without such a table refuse it, which does no harm.

@@ -59,7 +59,12 @@ bool hasLongSerial(const Printer& printer) {
     return printer.KnownModel().GetLongSerialDigitCount() > 0 && printer.IsProtocolAtLeast(1, 13);
 }
 
-std::size_t fullStatusLength(const Printer& printer, ByteView) {
+std::uint32_t registerNumber(ByteView status) {
+    return static_cast<std::uint32_t>(numberOf(status.subspan(30, 4)));
+}
+
+std::size_t fullStatusLength(const Printer& printer, ByteView status) {
+    if (printer.isReplacedBy(registerNumber(status))) return 0;  // by one of an unknown model
     const TPrinterModel& model = printer.KnownModel();
     return 46 + 2 * (model.GetCapVarnok() + model.GetCapSKNO() + hasLongSerial(printer));
 }
@@ -78,6 +83,8 @@ std::string serialNumberText(const Printer& printer, ByteView serial, ByteView h
 
 void fullStatusRest(Printer& printer, const Answer& answer) {
     const ByteView data = answer.payload;
+    // GetECRStatus asks such a one again. Its money units hold from now on.
+    if (printer.NoteRegister(registerNumber(data))) return printer.SetECRFlags(printer.FECRFlags);
     printer.ECRSoftDateInt = {data[5], data[6], data[7]};
     printer.INN = innText(printer, data.subspan(40, 6));
 
@@ -95,8 +102,8 @@ void fullStatusRest(Printer& printer, const Answer& answer) {
     if (const ByteView skno = take(printer.KnownModel().GetCapSKNO()); !skno.empty())
         printer.SKNOStatus = static_cast<std::int32_t>(numberOf(skno));
 
-    printer.Known().FGetECRStatus = true;
     printer.NoteSerialNumber(serial);
+    printer.Known().FGetECRStatus = true;
 }
 
 // 0xFC: what device it is
@@ -273,7 +280,11 @@ constexpr AnswerLayout layouts[] = {
      .lengthOf = shortStatusLength,
      .fields = shortStatus,
      .special = shortStatusRest},
-    {.first = 0x11, .lengthOf = fullStatusLength, .fields = fullStatus, .special = fullStatusRest},
+    {.first = 0x11,
+     .least = 46,
+     .lengthOf = fullStatusLength,
+     .fields = fullStatus,
+     .special = fullStatusRest},
     {.first = 0x15, .least = 2, .special = exchangeParameters},
     {.first = 0x26, .least = 5, .fields = fontParameters},
     {.first = 0x6B, .least = 1, .special = errorText},

@@ -124,6 +124,26 @@ TEST_F(Reports, NamesOfRegistersNeedNoRegister) {
     EXPECT_THAT(sent(), IsEmpty());
 }
 
+// One without a fiscal storage has others, which stay when the line is let go of.
+TEST_F(Reports, NamesOfRegistersStayAfterDisconnect) {
+    device.answer("F7 01",
+                  "F7 00 FF 01 01 0C 10 20 00 00 0C 18 01 0C 10 10 "
+                  "00 1E 00 00 00 1E 00 00 00 00 11 FF 00 28");
+    const auto names = [&] {
+        std::string names;
+        for (printer.RegisterNumber = 0; printer.RegisterNumber < 256; ++printer.RegisterNumber)
+            names += shifts::NameCashReg(printer) + shifts::NameOperationReg(printer);
+        return names;
+    };
+    const std::string others = names();
+    printer.Disconnect();
+    printer.Connect();
+    const std::string known = names();
+    EXPECT_NE(known, others);
+    printer.Disconnect();
+    EXPECT_EQ(names(), known);
+}
+
 TEST_F(Reports, CountersAreNoMoney) {
     device.answer("1A", "1A 00 1E 7B 00 00 00 00 00");
     const struct {
