@@ -65,7 +65,7 @@ namespace {
 
 // Cashiers may not create them in the machine's folder.
 void provideSalesFolders() {
-    for (const std::string_view name : {cardNotes, copiesInDatabases, copiesAsText}) {
+    for (const std::string_view name : {cardNotes, updateNotes, copiesInDatabases, copiesAsText}) {
         const Path folder = commonDataFolder() / name;
         createFolder(folder, Access::GroupWrites);
         // Earlier versions let only one account write.

@@ -1,5 +1,9 @@
 // The register's firmware is kept new beside the daily work, and never at its cost.
 
+#include <fcntl.h>
+#include <fmt/format.h>
+#include <sys/mount.h>
+
 #include <list>
 
 #include "commands/sales/Sales.h"
@@ -157,16 +161,72 @@ TEST_F(AutomaticUpdateThreads, AnotherRegisterGetsItsOwnFirmware) {
     EXPECT_EQ(memory.image(), newFirmware);
 }
 
+// Two programs may disagree for ever about what is newest, and a server may stamp each copy.
+TEST_F(AutomaticUpdateThreads, OneADayIsEnough) {
+    offer(true);
+    begin();
+    awaitOffer();
+    call([&] { return service::Beep(printer); });
+    EXPECT_EQ(finish(), success);
+    for (int i = 0; i < 3; ++i) {
+        ++newFirmware[0];
+        offer(true);
+        call([&] { return service::Beep(printer); });
+        std::this_thread::sleep_for(100ms);
+        call([&] { return service::Beep(printer); });
+        EXPECT_FALSE(updater->IsRunning());
+    }
+    openShift();
+    EXPECT_FALSE(closeShift());
+}
+
 TEST_F(AutomaticUpdateThreads, HalfAFileIsNeverWritten) {
-    offer();
+    const Bytes whole = newFirmware;
     params.PollInterval = 1'000'000;
+    offer();
     begin();
     awaitOffer();
     newFirmware.resize(100);
     offer();
     openShift();
-    EXPECT_FALSE(closeShift());
-    EXPECT_EQ(ordersToSwitch(), 0);
+    EXPECT_TRUE(closeShift()) << "of what was found";
+    EXPECT_EQ(memory.image(), whole);
+}
+
+// A network folder whose server has gone: every look at it waits for ever.
+class DeadFolder {
+  public:
+    explicit DeadFolder(const Path& path)
+        : path_(path), server_(open("/dev/fuse", O_RDWR | O_CLOEXEC)) {
+        std::filesystem::create_directories(path);
+        const std::string options =
+            fmt::format("fd={},rootmode=40000,user_id=0,group_id=0", server_.get());
+        isThere_ = mount("dead", path.c_str(), "fuse", 0, options.c_str()) == 0;
+    }
+    ~DeadFolder() {
+        if (isThere_) umount2(path_.c_str(), MNT_DETACH);
+    }
+    bool isThere() const { return isThere_; }
+
+  private:
+    Path path_;
+    Descriptor server_;  // nobody reads what it is asked
+    bool isThere_ = false;
+};
+
+TEST_F(AutomaticUpdateThreads, DeadFolderHoldsNobodyUp) {
+    const DeadFolder dead(params.LocalPath);
+    if (!dead.isThere()) GTEST_SKIP() << "only root can mount";
+    begin();
+    std::this_thread::sleep_for(50ms);
+    const auto start = std::chrono::steady_clock::now();
+    openShift();
+    sellItem();
+    closeReceipt();
+    closeShift();
+    firmware::SetFWUpdateEnabled(printer, false);
+    plugin->Disconnect();
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 2s);
 }
 
 // Whatever the source, a server that accepts and stays silent holds nobody up.
