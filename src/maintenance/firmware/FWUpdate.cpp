@@ -27,9 +27,6 @@ constexpr int hardwareError = 123, romError = 56;
 
 }  // namespace
 
-TFWUpdate::TFWUpdate(const char* name, const Order& order, bool isInLoader)
-    : logger_(name), order_(order), driver_(order.Driver), isInLoader_(isInLoader) {}
-
 void RequireQuiet(TFiscalPrinter& p) {
     const auto refuse = [](const std::string& what) {
         RaiseError(result::OtherFailure,
@@ -46,6 +43,9 @@ void RequireQuiet(TFiscalPrinter& p) {
     p.Check(storage::FNGetStatus(p));
     if (p.FNCurrentDocument != 0) refuse(GetRes("открыт документ"));
 }
+
+TFWUpdate::TFWUpdate(const char* name, const Order& order, bool isInLoader)
+    : logger_(name), order_(order), driver_(order.Driver), isInLoader_(isInLoader) {}
 
 void TFWUpdate::Execute(std::shared_ptr<const TFirmwarePart> part) {
     part_ = std::move(part);
@@ -166,17 +166,24 @@ void TFWUpdate::restore(bool isConfirmed) {
     order_.ShowStatus("Обновление прошивки: Перезагрузка");
     Delay(pauseAfterWrite());
     find();
-    if (isInLoader_ && !driver_.SerialNumber.empty()) notes_.emplace(driver_.SerialNumber);
+    identify();
     // When nobody has said that it took the firmware, its own version does.
     if (!isWritten_) insist([this] { isWritten_ = software() != software_; });
     if (notes_ && isWritten_) notes_->NoteFirmware(Sha256(part_->File.Data()), true);
+    const bool isRestarted = alwaysReboots() || (notes_ && notes_->OwesTables());
     restoreSettings();
-    if (savesTables_ || alwaysReboots()) {
+    if (isRestarted) {
         insist([this] { reboot(); });
         find();
     }
     if (cash_.units > 0) insist([this] { restoreCash(); });
     if (!isWritten_) throw std::runtime_error("ККТ не приняла прошивку и работает с прежней");
+}
+
+// One that was left in its loader only says now which one it is.
+void TFWUpdate::identify() {
+    if (isInLoader_ && !notes_ && !driver_.SerialNumber.empty())
+        notes_.emplace(driver_.SerialNumber);
 }
 
 void TFWUpdate::restoreSettings() {
@@ -189,9 +196,7 @@ void TFWUpdate::CheckStopFlag() const {
     if (isStoppable_ && order_.Stop.stop_requested()) throw std::runtime_error("Update aborted");
 }
 
-// A register that is away must not come back to another program: what that one sells and reads
-// would be wrong until the tables are back. So its port stays open, or is opened as soon as it is
-// there.
+// A port that has gone with its register is taken again as soon as it is back.
 void TFWUpdate::Delay(Time time) {
     const Time step(isReleased() ? 100 : 20);
     const auto end = std::chrono::steady_clock::now() + time;

@@ -17,6 +17,7 @@
 #include "commands/FiscalPrinter.h"
 #include "maintenance/firmware/FirmwareFile.h"
 #include "maintenance/firmware/UpdateNotes.h"
+#include "platform/SerialLine.h"
 
 namespace talvex {
 
@@ -84,6 +85,7 @@ class TFWUpdate {
     TFiscalPrinter& driver_;
     const bool isInLoader_;  // where an update that broke off has left the register
 
+    void identify();
     void restoreSettings();
 
     // Rediscovery.cpp
@@ -115,6 +117,9 @@ class TFWUpdate {
     void insist(FunctionRef<void()> step);
 
     std::string serialNumber_;  // "" when the register could not tell it
+    // A register that comes back must not come back to another program: what that one sells and
+    // reads would be wrong until the tables are back.
+    SerialHold hold_;
     std::shared_ptr<const TFirmwarePart> part_;
     std::optional<TUpdateNotes> notes_;  // none while the register cannot say which one it is
     std::string software_;               // that it had before

@@ -61,6 +61,7 @@ void TFWUpdateXModem::leaveLoader(bool isEntered) try {
     if (isEntered) {
         Delay(pauseAfterWrite());
         find();
+        identify();
     } else {
         restoreSpeed();
     }

@@ -35,13 +35,18 @@ std::string fileNameOf(const std::string& serialNumber) {
     return name.empty() ? "0" : name;
 }
 
+Path notesFolder() {
+    const Path folder = settingsFolder() / updateNotes;
+    createFolder(folder, salesAccess());
+    // Only root can provide the machine's.
+    return isWritable(folder) ? folder : userDataFolder();
+}
+
 // New firmware may tell the number without the zeros in front.
 Path noteOf(const std::string& serialNumber, const char* extension) {
     const std::string name = fileNameOf(serialNumber);
     const std::size_t zeros = std::min(name.find_first_not_of('0'), name.size() - 1);
-    const Path folder = settingsFolder() / updateNotes;
-    createFolder(folder, salesAccess());
-    return folder / (name.substr(zeros) + extension);
+    return notesFolder() / (name.substr(zeros) + extension);
 }
 
 // One that cannot be read costs no more than writing a firmware once again.
@@ -121,7 +126,7 @@ bool TUpdateNotes::OwesTables() const {
 bool TUpdateNotes::IsAnythingOwed() {
     std::error_code error;
     return std::ranges::any_of(
-        std::filesystem::directory_iterator(settingsFolder() / updateNotes, error),
+        std::filesystem::directory_iterator(notesFolder(), error),
         [](const auto& file) { return file.path().extension() == owedTables; });
 }
 

@@ -13,6 +13,7 @@
 #include "emulator/HttpsServer.h"
 #include "maintenance/firmware/FirmwareUpdatePlugin.h"
 #include "maintenance/firmware/UpdateFixture.h"
+#include "platform/SerialLine.h"
 
 using namespace talvex;
 using namespace std::chrono_literals;
@@ -252,5 +253,128 @@ TEST_F(AutomaticUpdateThreads, SilentServersHoldNobodyUp) {
         EXPECT_LT(std::chrono::steady_clock::now() - start, 1s);
     }
 }
+
+// Updates by hand, in a shop that sells from two places. Whatever happens, the register has one
+// whole firmware, the text says which, and its tables are back at the latest when the shift was
+// closed.
+class ShopThreads : public AutomaticUpdateThreads, public testing::WithParamInterface<Method> {
+  protected:
+    ShopThreads() {
+        connectBy(Serial);
+        printer.UpdateFirmwareMethod = GetParam();
+        updater->Pauses.XModemByte = 200ms;
+        printer.FWUpdateSearchTimeout = 300;
+        params.Enabled = false;
+        for (const auto& [table, value] : settings) till.set(table, 1, 1, value);
+        // As it leaves the factory.
+        memory.whenNew([this] {
+            till.setFirmwareDate("0E 03 17");
+            for (const auto& [table, value] : settings) till.set(table, 1, 1, "0");
+        });
+        begin();
+    }
+
+    void expectTables() {
+        for (const auto& [table, value] : settings) EXPECT_EQ(till.setting(table, 1, 1), value);
+    }
+    bool hasOldFirmware() const { return memory.isWhole() && memory.image() == Bytes{0x0D}; }
+
+    // The rates of the taxes cannot be written while the shift is open.
+    const std::map<int, std::string> settings = {{1, "7"}, {4, "Чай у дома"}, {6, "500"}};
+};
+
+TEST_P(ShopThreads, IsNotUpdatedInsideAReceipt) {
+    openShift();
+    sellItem();
+    EXPECT_EQ(start(), -8);
+    EXPECT_EQ(printer.ResultCodeDescription,
+              "ККТ занята, прошивка не обновляется: Открытый документ: продажа");
+    closeReceipt();
+
+    TFiscalPrinter other;
+    other.ConnectionType = 6;
+    other.ConnectionParams() = printer.ConnectionParams();
+    other.Set_Password(1);
+    other.Price = {10'000};
+    other.Quantity = 1;
+    const int before = device.executed("2D");
+    std::jthread seller([&] {
+        while (device.executed("2D") == before) std::this_thread::sleep_for(1ms);
+        EXPECT_EQ(sales::Sale(other), 0) << other.ResultCodeDescription;  // tables are being saved
+    });
+    EXPECT_EQ(update(),
+              "2 Ошибка обновления: ККТ занята, прошивка не обновляется: Открытый документ: "
+              "продажа");
+    EXPECT_EQ(ordersToSwitch(), 0);
+    EXPECT_TRUE(hasOldFirmware());
+    other.Summ1 = {1'000'000};
+    EXPECT_EQ(sales::CloseCheck(other), 0) << other.ResultCodeDescription;
+    expectTables();
+    EXPECT_EQ(update().substr(0, 2), "2 ");
+}
+
+TEST_P(ShopThreads, GetsWhatItRefusesWhenTheShiftIsClosed) {
+    openShift();
+    for (int i = 0; i < 2;
+         ++i) {  // the second one must not take the factory's rates for the shop's
+        EXPECT_EQ(update(),
+                  "2 Ошибка обновления: ККТ не приняла настройки 6.1.1. Они будут записаны после "
+                  "закрытия смены (новая прошивка записана)");
+        EXPECT_EQ(memory.image(), newFirmware);
+        EXPECT_EQ(till.setting(4, 1, 1), "Чай у дома");
+        EXPECT_EQ(till.setting(6, 1, 1), "0");
+    }
+    call([&] { return shifts::PrintReportWithCleaning(printer); });
+    expectTables();
+}
+
+TEST_P(ShopThreads, GetsItsTablesBackFromWhoeverMeetsItNext) {
+    memory.whenNew([&] {
+        for (const auto& [table, value] : settings) till.set(table, 1, 1, "0");
+        device.answer("2D", "2D 37", 1);
+    });
+    EXPECT_THAT(update(), testing::EndsWith(" (новая прошивка записана)"));
+    EXPECT_EQ(till.setting(4, 1, 1), "0");
+    call([&] { return printer.Connect(); });
+    expectTables();
+}
+
+TEST_P(ShopThreads, HasItsPortToItselfUntilTheTablesAreBack) {
+    updater->Pauses.AfterXModem = 300ms;
+    printer.FWUpdDelayBeforeSearch = 300;
+    std::atomic<bool> isNew = false;
+    memory.whenNew([&] {
+        till.set(4, 1, 1, "0");
+        isNew = true;
+    });
+    std::jthread thief([&] {
+        while (!isNew) std::this_thread::sleep_for(1ms);
+        while (till.setting(4, 1, 1) == "0") {
+            EXPECT_THROW(openSerial(port), std::system_error);
+            std::this_thread::sleep_for(1ms);
+        }
+    });
+    EXPECT_EQ(update(), success);
+}
+
+INSTANTIATE_TEST_SUITE_P(, ShopThreads, testing::Values(Usb, Serial),
+                         [](const auto& info) { return info.param == Usb ? "Usb" : "Serial"; });
+
+using SerialShopThreads = ShopThreads;
+
+TEST_P(SerialShopThreads, BelievesItsVersionWhenTheLoaderIsSilent) {
+    using End = emulator::Firmware::End;
+    memory.atEnd(End::Deaf, 2000);
+    EXPECT_EQ(update(), "2 Ошибка обновления: ККТ не приняла прошивку и работает с прежней");
+    EXPECT_TRUE(hasOldFirmware());
+    expectTables();
+    memory.atEnd(End::Silent);
+    EXPECT_EQ(update(), success);
+    EXPECT_EQ(memory.image(), newFirmware);
+    expectTables();
+}
+
+INSTANTIATE_TEST_SUITE_P(, SerialShopThreads, testing::Values(Serial),
+                         [](const auto&) { return "Serial"; });
 
 }  // namespace
