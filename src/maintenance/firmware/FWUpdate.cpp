@@ -85,6 +85,9 @@ void TFWUpdate::release() {
 }
 
 void TFWUpdate::open() {
+    // The last update may have broken off before the shop's passwords were back.
+    if (TUpdateNotes::IsAnythingOwed() && driver_.GetECRStatus() == refusal::WrongPassword)
+        useOtherPassword();
     try {
         FormatChange(driver_).ReadFFDVersion();
     } catch (const EDriverError& error) {

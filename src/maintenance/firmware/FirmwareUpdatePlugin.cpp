@@ -28,8 +28,10 @@ TFirmwareUpdatePlugin::TFirmwareUpdatePlugin(TFiscalPrinter& driver, HttpsClient
     params_.Load();
 }
 
-void TFirmwareUpdatePlugin::Connect() {
-    if (!hasRestored_ && TUpdateNotes::IsAnythingOwed()) isAwaited_ = true;
+void TFirmwareUpdatePlugin::Connect() { isAwaited_ = isAwaited_ || mayOweTables(); }
+
+bool TFirmwareUpdatePlugin::mayOweTables() const {
+    return !hasRestored_ && !driver_.UpdateFirmwareSuspended && TUpdateNotes::IsAnythingOwed();
 }
 
 void TFirmwareUpdatePlugin::Disconnect() {
@@ -50,25 +52,29 @@ void TFirmwareUpdatePlugin::LoadParams() {
 }
 
 bool TFirmwareUpdatePlugin::HandlesAfter(std::uint16_t command) const {
-    if (isBusy_ || driver_.ResultCode != result::Success || driver_.UpdateFirmwareSuspended)
-        return false;
+    if (isBusy_) return false;
+    // The shop's own passwords are lost with its tables.
+    if (driver_.ResultCode == refusal::WrongPassword) return mayOweTables();
+    if (driver_.ResultCode != result::Success || driver_.UpdateFirmwareSuspended) return false;
     if (command == closeShift) return true;
     return params_.Enabled && (service_.Critical() || (!isRead_ && Clock::now() >= nextReading_));
 }
 
 void TFirmwareUpdatePlugin::AfterCommand(std::uint16_t command) {
     isAwaited_ = true;
-    if (command == closeShift) isShiftClosed_ = true;
+    if (command == closeShift && driver_.ResultCode == result::Success) isShiftClosed_ = true;
 }
 
 void TFirmwareUpdatePlugin::CallEnded() {
     isAwaited_ = false;
     const bool isShiftClosed = std::exchange(isShiftClosed_, false);
-    if (!driver_.FConnected) return;  // the host has let go of the register
+    const bool isLockedOut = driver_.ResultCode == refusal::WrongPassword;
+    if (!driver_.FConnected && !isLockedOut) return;  // the host has let go of the register
     const Kept busy(isBusy_);
     isBusy_ = true;
     logger.Debug("CallEnded.begin");
-    if ((isShiftClosed || !hasRestored_) && TUpdateNotes::IsAnythingOwed()) restoreTables();
+    if (isShiftClosed) hasRestored_ = false;
+    if (mayOweTables()) restoreTables();
     if (params_.Enabled && !isRead_) Init();
     if (params_.Enabled) UpdateFirmware(isShiftClosed);
     logger.Debug("CallEnded.end");
@@ -77,10 +83,15 @@ void TFirmwareUpdatePlugin::CallEnded() {
 // What cannot be given back now must not keep better firmware away.
 void TFirmwareUpdatePlugin::restoreTables() try {
     hasRestored_ = true;
-    RequireQuiet(driver_);
     driver_.Set_Password(driver_.SysAdminPassword);
-    driver_.Check(driver_.ReadSerialNumber());
-    const std::string refused = TUpdateNotes(driver_.SerialNumber).GiveTablesBack(driver_);
+    if (driver_.ReadSerialNumber() == refusal::WrongPassword) {
+        driver_.Set_Password(driver_.GetPrinterModel().GetDefaultSysPassword());
+        driver_.ReadSerialNumber();
+    }
+    driver_.Check(driver_.ResultCode);
+    const TUpdateNotes notes(driver_.SerialNumber);
+    RequireQuiet(driver_);
+    const std::string refused = notes.GiveTablesBack(driver_);
     if (!refused.empty()) logger.Error("{}", refused);
 } catch (const std::exception& error) {
     logger.Error("{}", error.what());
@@ -121,6 +132,7 @@ void TFirmwareUpdatePlugin::UpdateFirmware(bool isShiftClosed) {
     }
     logger.Debug("=== UpdateFirmware ===");
     tried_ = update->Sha256;
+    const Kept host(driver_.FileName);
     driver_.UpdateFirmwareMethod = params_.FWUpdateMethod;
     driver_.FileName = update->FileName.string();
     driver_.Check(firmware::UpdateFirmware(driver_));

@@ -36,6 +36,7 @@ class TFirmwareUpdatePlugin final : public IDriverPlugin {
 
     void Init();
     void UpdateFirmware(bool isShiftClosed);
+    bool mayOweTables() const;
     void restoreTables();
     TUpdatedRegister readRegister();
 

@@ -7,6 +7,7 @@
 #include <chrono>
 
 #include "commands/FiscalPrinter.h"
+#include "commands/Kept.h"
 #include "commands/tables/PrinterTableFormats.h"
 #include "commands/tables/TableTransfer.h"
 #include "foundation/Folders.h"
@@ -134,6 +135,7 @@ std::string TUpdateNotes::GiveTablesBack(TFiscalPrinter& p) const {
     if (!OwesTables()) return {};
     TPrinterTables refused;
     if (!std::filesystem::is_empty(owed_)) {  // as of a register without tables
+        const Kept host(p.FileName);
         p.FileName = owed_.string();
         p.Check(tables::RestoreTables(p, refused));
     }

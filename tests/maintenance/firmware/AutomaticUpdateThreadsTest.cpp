@@ -328,14 +328,29 @@ TEST_P(ShopThreads, GetsWhatItRefusesWhenTheShiftIsClosed) {
     expectTables();
 }
 
+// Who knows only the shop's own password, which is lost with the tables.
 TEST_P(ShopThreads, GetsItsTablesBackFromWhoeverMeetsItNext) {
+    till.set(2, 30, 1, "777");
+    printer.SysAdminPassword = 777;
+    printer.Set_Password(777);
     memory.whenNew([&] {
         for (const auto& [table, value] : settings) till.set(table, 1, 1, "0");
+        till.set(2, 30, 1, "30");
         device.answer("2D", "2D 37", 1);
     });
     EXPECT_THAT(update(), testing::EndsWith(" (новая прошивка записана)"));
     EXPECT_EQ(till.setting(4, 1, 1), "0");
-    call([&] { return printer.Connect(); });
+    {
+        const std::lock_guard guard(printer.CallLock());
+        EXPECT_EQ(printer.Connect(), 79);
+        printer.Plugins().CallEnded();
+    }
+    expectTables();
+    EXPECT_EQ(printer.Connect(), 0) << printer.ResultCodeDescription;
+
+    EXPECT_THAT(update(), testing::EndsWith(" (новая прошивка записана)"));
+    memory.whenNew([] {});
+    EXPECT_EQ(update(), success);
     expectTables();
 }
 
