@@ -76,11 +76,11 @@ void TFWUpdate::Execute(std::shared_ptr<const TFirmwarePart> part) {
 // were saved, here and on the other side of its lines.
 void TFWUpdate::release() {
     readAside([part = part_] { part->File.CheckOriginal(); }, [this] { CheckStopFlag(); });
-    const std::string sha256 = Sha256(part_->File.Data());
+    sha256_ = Sha256(part_->File.Data());
     if (notes_) RequireQuiet(driver_);
     CheckStopFlag();
     if (savesTables_) notes_->OweTables();
-    if (notes_) notes_->NoteFirmware(sha256, false);
+    if (notes_) notes_->NoteFirmware(sha256_, false);
     isStoppable_ = false;
 }
 
@@ -172,7 +172,7 @@ void TFWUpdate::restore(bool isConfirmed) {
     identify();
     // When nobody has said that it took the firmware, its own version does.
     if (!isWritten_) insist([this] { isWritten_ = software() != software_; });
-    if (notes_ && isWritten_) notes_->NoteFirmware(Sha256(part_->File.Data()), true);
+    if (notes_ && isWritten_) notes_->NoteFirmware(sha256_, true);
     const bool isRestarted = alwaysReboots() || (notes_ && notes_->OwesTables());
     restoreSettings();
     if (isRestarted) {

@@ -11,6 +11,7 @@
 #include "commands/paper/Paper.h"
 #include "commands/storage/FormatChange.h"
 #include "foundation/DriverError.h"
+#include "foundation/Sha256.h"
 #include "foundation/Texts.h"
 #include "maintenance/firmware/Aside.h"
 #include "maintenance/firmware/FWUpdateDFU.h"
@@ -39,6 +40,7 @@ void waitForUpdates();
 
 UnderWay& underWay() {
     static auto& all = *[] {
+        Sha256({});  // or OpenSSL would end while they still need it
         std::atexit(waitForUpdates);
         return new UnderWay;
     }();
