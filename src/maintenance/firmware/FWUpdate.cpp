@@ -75,7 +75,11 @@ void TFWUpdate::Execute(std::shared_ptr<const TFirmwarePart> part) {
 // The last moment at which the register can be left alone. Much may have happened while its tables
 // were saved, here and on the other side of its lines.
 void TFWUpdate::release() {
-    readAside([part = part_] { part->File.CheckOriginal(); }, [this] { CheckStopFlag(); });
+    const auto check = [part = part_] {
+        part->File.CheckOriginal();
+        return true;
+    };
+    readAside(check, [this] { CheckStopFlag(); });
     sha256_ = Sha256(part_->File.Data());
     if (notes_) RequireQuiet(driver_);
     CheckStopFlag();

@@ -121,7 +121,7 @@ class TFWUpdate {
     // reads would be wrong until the tables are back.
     SerialHold hold_;
     std::shared_ptr<const TFirmwarePart> part_;
-    std::string sha256_;  // of its file
+    std::string sha256_;                 // of its file
     std::optional<TUpdateNotes> notes_;  // none while the register cannot say which one it is
     std::string software_;               // that it had before
     bool savesTables_ = false;

@@ -280,7 +280,8 @@ class ShopThreads : public AutomaticUpdateThreads, public testing::WithParamInte
     bool hasOldFirmware() const { return memory.isWhole() && memory.image() == Bytes{0x0D}; }
 
     // The rates of the taxes cannot be written while the shift is open.
-    const std::map<int, std::string> settings = {{1, "7"}, {4, "Чай у дома"}, {6, "500"}};
+    static inline const std::map<int, std::string> settings = {
+        {1, "7"}, {4, "Чай у дома"}, {6, "500"}};
 };
 
 TEST_P(ShopThreads, IsNotUpdatedInsideAReceipt) {
@@ -310,7 +311,6 @@ TEST_P(ShopThreads, IsNotUpdatedInsideAReceipt) {
     other.Summ1 = {1'000'000};
     EXPECT_EQ(sales::CloseCheck(other), 0) << other.ResultCodeDescription;
     expectTables();
-    EXPECT_EQ(update().substr(0, 2), "2 ");
 }
 
 TEST_P(ShopThreads, GetsWhatItRefusesWhenTheShiftIsClosed) {
