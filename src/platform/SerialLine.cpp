@@ -66,7 +66,7 @@ Descriptor openLine(const std::string& device) {
     if (!line) fail(errno, device);
     // There are more names than ports: one without a port behind it opens, and does nothing else.
     termios terminal = {};
-    if (tcgetattr(line.get(), &terminal) < 0) fail(errno, device);
+    if (tcgetattr(line.get(), &terminal) < 0) fail(ENODEV, device);
     return line;
 }
 
