@@ -23,6 +23,7 @@ inline constexpr int MemoryLost = 0x74;  // with this and the next two it wants 
 inline constexpr int PowerFailure = 0x75;
 inline constexpr int ProgramReplaced = 0x78;
 inline constexpr int StorageReplaced = 0x79;
+inline constexpr int ReadOnlyField = 0x7A;
 inline constexpr int MemoryRestored = 0x93;  // the reset has to be repeated
 inline constexpr int JournalNotPrinted = 0xD0;
 

@@ -39,8 +39,9 @@ Path settingsFolder();
 Access settingsAccess();
 
 // What every sale writes has folders of its own in there, where each of those accounts may write:
-// notes of card payments and copies of receipts.
-inline constexpr std::string_view cardNotes = "Pinpad", copiesInDatabases = "Documents/DB",
+// notes of card payments and of firmware updates, and copies of receipts.
+inline constexpr std::string_view cardNotes = "Pinpad", updateNotes = "Updates",
+                                  copiesInDatabases = "Documents/DB",
                                   copiesAsText = "Documents/TXT";
 Access salesAccess();
 

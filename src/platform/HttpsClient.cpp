@@ -221,6 +221,7 @@ HttpAnswer HttpsClient::exchangeOnce(const std::string& url, const Headers& head
     set(CURLOPT_PROTOCOLS_STR, isPlain ? "http" : "https");
     set(CURLOPT_HTTP_VERSION, static_cast<long>(CURL_HTTP_VERSION_1_1));
     set(CURLOPT_PROXY, "");
+    set(CURLOPT_ACCEPT_ENCODING, "identity");  // what comes compressed all the same is decoded
     if (body) {
         set(CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(body->size()));
         set(CURLOPT_POSTFIELDS, body->data());

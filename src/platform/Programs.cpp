@@ -48,6 +48,14 @@ class Preparation {
         posix_spawn_file_actions_adddup2(&files_, line.descriptor(), STDIN_FILENO);
         posix_spawn_file_actions_addopen(&files_, STDOUT_FILENO, "/dev/null", O_WRONLY, 0);
     }
+    // Without a terminal, and a pipe that nobody reads any more is no reason to end.
+    void letOutliveHost() {
+        sigset_t pipe;
+        sigemptyset(&pipe);
+        sigaddset(&pipe, SIGPIPE);
+        posix_spawnattr_setsigmask(&attributes_, &pipe);
+        posix_spawnattr_setflags(&attributes_, usual | POSIX_SPAWN_SETSID);
+    }
     ~Preparation() {
         posix_spawnattr_destroy(&attributes_);
         posix_spawn_file_actions_destroy(&files_);
@@ -78,7 +86,7 @@ class Preparation {
         posix_spawnattr_init(&attributes_);
         posix_spawnattr_setsigmask(&attributes_, &none);
         posix_spawnattr_setsigdefault(&attributes_, &all);
-        posix_spawnattr_setflags(&attributes_, POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF);
+        posix_spawnattr_setflags(&attributes_, usual);
     }
 
     static std::vector<char*> pointers(const std::vector<std::string>& texts) {
@@ -88,6 +96,7 @@ class Preparation {
         return list;
     }
 
+    static constexpr short usual = POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF;
     posix_spawn_file_actions_t files_;
     posix_spawnattr_t attributes_;
 };
@@ -104,8 +113,9 @@ bool readSome(int descriptor, std::string& text) {
 
 ProgramResult runProgram(const std::vector<std::string>& words, const ProgramRules& rules) {
     Pipe output, errors;
-    const pid_t program =
-        Preparation(output, rules.joinsErrors ? output : errors).start(words, rules.environment);
+    Preparation preparation(output, rules.joinsErrors ? output : errors);
+    if (rules.outlivesHost) preparation.letOutliveHost();
+    const pid_t program = preparation.start(words, rules.environment);
     output.writing.reset();
     errors.writing.reset();
 

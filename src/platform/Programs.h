@@ -21,6 +21,8 @@ struct ProgramRules {
     bool joinsErrors = false;              // into the output, in the order in which both came
     std::chrono::milliseconds longestSilence =
         std::chrono::milliseconds::max();  // then it's killed
+    // Neither the end of this program nor that of the terminal window ends it.
+    bool outlivesHost = false;
 };
 
 // The first word is the program, looked for on the path; no shell sees the words. One that cannot

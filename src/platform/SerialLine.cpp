@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <fmt/format.h>
+#include <poll.h>
 #include <sys/file.h>
 #include <sys/ioctl.h>
 #include <termios.h>
@@ -60,19 +61,45 @@ int bitOf(SerialWire wire) {
     return bits[static_cast<int>(wire)];
 }
 
-}  // namespace
-
-Descriptor openSerial(const std::string& device) {
+Descriptor openLine(const std::string& device) {
     Descriptor line(open(device.c_str(), O_RDWR | O_NOCTTY | O_NONBLOCK | O_CLOEXEC));
     if (!line) fail(errno, device);
     // There are more names than ports: one without a port behind it opens, and does nothing else.
     termios terminal = {};
     if (tcgetattr(line.get(), &terminal) < 0) fail(ENODEV, device);
+    return line;
+}
+
+Descriptor openAlone(const std::string& device) {
+    Descriptor line = openLine(device);
     // The terminal's own exclusive mode does not stop root, so a lock on the file decides; programs
     // that know only that mode are found by asking for it.
     if (flock(line.get(), LOCK_EX | LOCK_NB) < 0) fail(errno == EAGAIN ? EBUSY : errno, device);
     int exclusive = 0;
     if (ioctl(line.get(), TIOCGEXCL, &exclusive) == 0 && exclusive) fail(EBUSY, device);
+    return line;
+}
+
+thread_local SerialHold* hold = nullptr;
+
+}  // namespace
+
+SerialHold::SerialHold() { hold = this; }
+SerialHold::~SerialHold() { hold = nullptr; }
+
+void SerialHold::take(const std::string& device) {
+    pollfd item = {line_.get(), 0, 0};
+    if (line_ && device == device_ && poll(&item, 1, 0) == 0) return;
+    release();
+    line_ = openAlone(device);
+    device_ = device;
+}
+
+Descriptor openSerial(const std::string& device) {
+    if (!hold) return openAlone(device);
+    hold->take(device);
+    Descriptor line = openLine(device);
+    tcflush(line.get(), TCIFLUSH);  // as if nobody had held it
     return line;
 }
 

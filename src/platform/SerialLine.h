@@ -40,6 +40,25 @@ struct SerialSettings {
 // Opens the device for this program alone; EBUSY when another has it.
 Descriptor openSerial(const std::string& device);
 
+// As long as this lives, its thread is the only one that can open the device it has opened last,
+// also after closing it. A device that is unplugged is let go of when it is opened again.
+class SerialHold {
+  public:
+    SerialHold();
+    ~SerialHold();
+    SerialHold(const SerialHold&) = delete;
+    SerialHold& operator=(const SerialHold&) = delete;
+
+    void release() { line_.reset(); }  // until the next one is opened
+
+  private:
+    friend Descriptor openSerial(const std::string& device);
+    void take(const std::string& device);
+
+    std::string device_;
+    Descriptor line_;
+};
+
 // From now on the line carries raw bytes under these settings, without flow control.
 void applySettings(int line, const SerialSettings& settings);
 

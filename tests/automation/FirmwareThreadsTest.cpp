@@ -88,8 +88,12 @@ TEST_F(FirmwareUntilTheEnd, WaitsForTheRegister) {
     const auto leave = [this] {
         till.set(4, 1, 1, "Чай у дома");
         memory.whenNew([&] { till.set(4, 1, 1, ""); });
-        hasAll = [this] {
-            return memory.image() == newFirmware && till.setting(4, 1, 1) == "Чай у дома";
+        const Path temporary = folder.path() / "temporary";
+        std::filesystem::create_directory(temporary);
+        setenv("TMPDIR", temporary.c_str(), 1);
+        hasAll = [this, temporary] {
+            return memory.image() == newFirmware && till.setting(4, 1, 1) == "Чай у дома" &&
+                   std::filesystem::is_empty(temporary);
         };
         std::atexit([] { _exit(hasAll() ? 0 : 1); });
         call(&ITalvex48::UpdateFirmware);

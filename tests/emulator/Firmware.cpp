@@ -90,18 +90,18 @@ void Firmware::load(Line& line) {
 
 // True when all has arrived. Called behind the first byte of the first block.
 bool Firmware::receive(Line& line) {
-    constexpr int patience = 400;  // ms
     constexpr std::size_t longest = 3 + 128 + 2;
-    {
+    if (end_ != End::Deaf) {
         const std::lock_guard guard(mutex_);
         isWhole_ = false;  // the old one is erased
     }
     Bytes file;
     std::uint8_t expected = 1;
-    for (int first = SOH; first != Line::gone; first = line.read(patience)) {
+    for (int first = SOH; first != Line::gone; first = line.read(patience_)) {
         if (first == EOT) {
             line.heard({EOT});
-            line.write({ACK});
+            if (end_ == End::Deaf) continue;
+            if (end_ == End::Told) line.write({ACK});
             start(std::move(file));
             return true;
         }

@@ -25,6 +25,11 @@ class Firmware {
     bool isWhole() const;                        // otherwise it doesn't start
     void whenNew(std::function<void()> change);  // before the new one answers for the first time
 
+    // What the loader does when it has the whole file. A deaf one misses the end and keeps what was
+    // there, a silent one takes the file and says nothing.
+    enum class End { Told, Silent, Deaf };
+    void atEnd(End end, int patience = 400) { end_ = end, patience_ = patience; }
+
     // Things that devices on the bus do, each as often as the number says: "refuses" an image with
     // that status, "vanishes" after the last block, "breaks" off after the first, "hangs" there.
     void usb(const std::string& habit, int number, const std::string& port = "1-2");
@@ -44,6 +49,8 @@ class Firmware {
     Bytes image_ = {0x0D};
     bool isWhole_ = true;
     std::atomic<bool> isPluggedIn_ = true;
+    std::atomic<End> end_ = End::Told;
+    std::atomic<int> patience_ = 400;  // ms between two blocks
     std::function<void()> change_;
     std::jthread watcher_;
 };

@@ -44,20 +44,58 @@ int readFields(TFiscalPrinter& p, TPrinterTable& table) {
     return result::Success;
 }
 
+// Only what differs is written. A value that the register refuses costs only itself, and stays in
+// the table if it may be taken another time; without the register there is nothing left to do.
+int writeFields(TFiscalPrinter& p, TPrinterTable& table) {
+    std::vector<TField> refused;
+    for (const TField& field : table.Fields.Items) {
+        p.TableNumber = field.Table, p.RowNumber = field.Row, p.FieldNumber = field.Number;
+        const int known = p.ReadTable();
+        int code = known;
+        if (code == result::Success && p.ValueOfFieldString == field.Value) continue;
+        if (code == result::Success || isRefusal(code)) {
+            p.ValueOfFieldString = field.Value;
+            code = p.WriteTable();
+        }
+        if (isRefusal(code)) {
+            p.Log().Error("Error writing table {}, {}", code, p.ResultCodeDescription);
+            const bool isNever = code == refusal::ReadOnlyField ||
+                                 code == result::InvalidProperty ||
+                                 known == refusal::Parameters;  // there is no such field any more
+            if (!isNever) refused.push_back(field);
+        } else if (code != result::Success) {
+            return code;
+        }
+    }
+    table.Fields.Items = std::move(refused);
+    table.Selected = !table.Fields.Items.empty();
+    return result::Success;
+}
+
 }  // namespace
 
-int ExportTables(TFiscalPrinter& p) try {
-    TPrinterTables tables;
+int ReadTables(TFiscalPrinter& p, TPrinterTables& tables) {
     if (const int code = readTableList(p, tables)) return code;
     for (TPrinterTable& table : tables.Items)
         if (const int code = readFields(p, table)) return code;
+    return p.ClearResult();
+}
+
+int ExportTables(TFiscalPrinter& p) try {
+    TPrinterTables tables;
+    if (const int code = ReadTables(p, tables)) return code;
     TCsvPrinterTableFormat().SaveToFile(p.FileName, tables);
     return p.ClearResult();
 } catch (const std::exception& error) {
     return p.HandleException(error);
 }
 
-int ImportTables(TFiscalPrinter& p) try {
+int ImportTables(TFiscalPrinter& p) {
+    TPrinterTables refused;
+    return RestoreTables(p, refused);
+}
+
+int RestoreTables(TFiscalPrinter& p, TPrinterTables& refused) try {
     if (!std::filesystem::exists(p.FileName))
         RaiseError(result::FileNotFound, GetRes(text::FileNotFound));
     TPrinterTables tables;
@@ -68,31 +106,17 @@ int ImportTables(TFiscalPrinter& p) try {
     if (!tables.HasSelected())
         RaiseError(result::OtherFailure,
                    Format(GetRes(text::NoFieldsInFile), left(tables.UnreadLine, 80)));
-    for (const TPrinterTable& table : tables.Items)
-        if (const int code = WriteFields(p, table)) return code;
+    for (TPrinterTable& table : tables.Items)
+        if (const int code = writeFields(p, table)) return code;
+    refused = std::move(tables);
     return p.ClearResult();
 } catch (const std::exception& error) {
     return p.HandleException(error);
 }
 
-// Only what differs is written. A value that the register refuses costs only itself; without the
-// register there is nothing left to do.
 int WriteFields(TFiscalPrinter& p, const TPrinterTable& table) {
-    for (const TField& field : table.Fields.Items) {
-        p.TableNumber = field.Table, p.RowNumber = field.Row, p.FieldNumber = field.Number;
-        int code = p.ReadTable();
-        if (code == result::Success && p.ValueOfFieldString == field.Value) continue;
-        if (code == result::Success || isRefusal(code)) {
-            p.ValueOfFieldString = field.Value;
-            code = p.WriteTable();
-        }
-        if (isRefusal(code)) {
-            p.Log().Error("Error writing table {}, {}", code, p.ResultCodeDescription);
-        } else if (code != result::Success) {
-            return code;
-        }
-    }
-    return result::Success;
+    TPrinterTable copy = table;
+    return writeFields(p, copy);
 }
 
 }  // namespace talvex::tables

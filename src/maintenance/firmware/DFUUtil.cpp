@@ -23,9 +23,11 @@ ProgramResult run(std::vector<std::string> arguments, std::chrono::milliseconds 
         throw std::runtime_error(GetRes("Не найден файл: ") + program.string());
     arguments.insert(arguments.begin(), program.string());
     logger.Debug("{}", fmt::join(arguments, " "));
-    const ProgramResult result = runProgram(
-        arguments,
-        {.environment = {"LC_ALL=C"}, .joinsErrors = true, .longestSilence = longestSilence});
+    const ProgramResult result =
+        runProgram(arguments, {.environment = {"LC_ALL=C"},
+                               .joinsErrors = true,
+                               .longestSilence = longestSilence,
+                               .outlivesHost = true});  // half a firmware must not be left
     logger.Debug("DFU ResultCode: {}", result.exitCode);
     logger.Debug("DFU {}", result.output);
     return result;

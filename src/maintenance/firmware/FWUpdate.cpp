@@ -1,6 +1,5 @@
 #include "maintenance/firmware/FWUpdate.h"
 
-#include <fmt/chrono.h>
 #include <fmt/format.h>
 
 #include <algorithm>
@@ -10,11 +9,15 @@
 #include "commands/sales/Sales.h"
 #include "commands/service/Service.h"
 #include "commands/shifts/Shifts.h"
+#include "commands/status/Status.h"
 #include "commands/storage/FormatChange.h"
-#include "commands/tables/TableTransfer.h"
+#include "commands/storage/Storage.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
-#include "foundation/Folders.h"
+#include "foundation/Format.h"
+#include "foundation/Sha256.h"
+#include "foundation/Texts.h"
+#include "maintenance/firmware/Aside.h"
 
 namespace talvex {
 
@@ -22,42 +25,30 @@ namespace {
 
 constexpr int hardwareError = 123, romError = 56;
 
-// Files are named by letters and digits of what the register calls its number.
-std::string fileNameOf(const std::string& serialNumber) {
-    std::string name;
-    std::copy_if(serialNumber.begin(), serialNumber.end(), std::back_inserter(name), [](char c) {
-        return (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z');
-    });
-    return name.empty() ? "0" : name;
-}
-
-Path tablesOf(const std::string& serialNumber) {
-    return GetBackupTablesPath() / (fileNameOf(serialNumber) + ".csv");
-}
-
-// Beside tables that the register has lost, or may lose, and not got back yet.
-Path markOf(const Path& tables) { return tables.string() + ".lost"; }
-
-// After an update that broke off, the older file is the only copy of the shop's settings.
-void keepOlder(const Path& file) {
-    if (!std::filesystem::exists(file)) return;
-    const auto written = std::chrono::file_clock::to_sys(std::filesystem::last_write_time(file));
-    const std::time_t seconds =
-        std::chrono::system_clock::to_time_t(std::chrono::floor<std::chrono::seconds>(written));
-    const std::string date = fmt::format("{:%Y-%m-%d_%H-%M-%S}", fmt::localtime(seconds));
-    Path dated;
-    for (int i = 1; i == 1 || std::filesystem::exists(dated); ++i)
-        dated = file.parent_path() / fmt::format("{}_{}{}.csv", file.stem().string(), date,
-                                                 i == 1 ? "" : fmt::format("_{}", i));
-    std::filesystem::rename(file, dated);
-}
-
 }  // namespace
+
+void RequireQuiet(TFiscalPrinter& p) {
+    const auto refuse = [](const std::string& what) {
+        RaiseError(result::OtherFailure,
+                   Format(GetRes("ККТ занята, прошивка не обновляется: %s"), what));
+    };
+    p.Check(p.GetECRStatus());
+    // Nobody has to wait for the items of a receipt.
+    if (p.FECRMode != mode::ReceiptOpen) p.Check(p.letPrinterFinish());
+    const int now = p.FECRMode;
+    if (now != mode::ShiftOpen && now != mode::ShiftTooLong && now != mode::ShiftClosed)
+        refuse(status::ECRModeDescription(p));
+    if (!p.GetPrinterModel().GetCapFN()) return;
+    // Documents that are put together over several calls do not show in the mode.
+    p.Check(storage::FNGetStatus(p));
+    if (p.FNCurrentDocument != 0) refuse(GetRes("открыт документ"));
+}
 
 TFWUpdate::TFWUpdate(const char* name, const Order& order, bool isInLoader)
     : logger_(name), order_(order), driver_(order.Driver), isInLoader_(isInLoader) {}
 
-void TFWUpdate::Execute(const TFirmwarePart& part) {
+void TFWUpdate::Execute(std::shared_ptr<const TFirmwarePart> part) {
+    part_ = std::move(part);
     CheckStopFlag();
     prepare();
     if (!isInLoader_) open();
@@ -65,23 +56,42 @@ void TFWUpdate::Execute(const TFirmwarePart& part) {
     if (!isInLoader_ && !isError123_) {
         checkRegister();
         warn();
-        savesTables_ = part.SaveTables;
+        software_ = software();
         // Only one line of firmware keeps its tables by itself.
-        driver_.Check(driver_.GetECRStatus());
-        if (!driver_.FECRSoftVersion.starts_with("D")) savesTables_ = true;
+        savesTables_ = part_->SaveTables || !driver_.FECRSoftVersion.starts_with("D");
         countsHundredths_ = driver_.PointPosition;
-        if (savesTables_) saveTables();
+        if (savesTables_) {
+            order_.ShowStatus("Обновление прошивки: Сохранение таблиц");
+            notes_->SaveTables(driver_);
+            CheckStopFlag();
+        }
         if (savesCash()) saveCash();
-        noteTables();
     }
     CheckStopFlag();
-    write(part.File);
-    isWritten_ = true;
-    restore();
+    restore(write(part_->File));
     isStoppable_ = true;
 }
 
+// The last moment at which the register can be left alone. Much may have happened while its tables
+// were saved, here and on the other side of its lines.
+void TFWUpdate::release() {
+    const auto check = [part = part_] {
+        part->File.CheckOriginal();
+        return true;
+    };
+    readAside(check, [this] { CheckStopFlag(); });
+    sha256_ = Sha256(part_->File.Data());
+    if (notes_) RequireQuiet(driver_);
+    CheckStopFlag();
+    if (savesTables_) notes_->OweTables();
+    if (notes_) notes_->NoteFirmware(sha256_, false);
+    isStoppable_ = false;
+}
+
 void TFWUpdate::open() {
+    // The last update may have broken off before the shop's passwords were back.
+    if (TUpdateNotes::IsAnythingOwed() && driver_.GetECRStatus() == refusal::WrongPassword)
+        useOtherPassword();
     try {
         FormatChange(driver_).ReadFFDVersion();
     } catch (const EDriverError& error) {
@@ -92,6 +102,7 @@ void TFWUpdate::open() {
     }
     driver_.Check(driver_.ReadSerialNumber());
     serialNumber_ = driver_.SerialNumber;
+    notes_.emplace(serialNumber_);
 }
 
 void TFWUpdate::warn() {
@@ -104,38 +115,18 @@ void TFWUpdate::warn() {
     paper::Feed(driver_, 14);
 }
 
-void TFWUpdate::saveTables() {
-    order_.ShowStatus("Обновление прошивки: Сохранение таблиц");
-    std::filesystem::create_directories(GetBackupTablesPath());
-    tables_ = tablesOf(serialNumber_);
-    keepOlder(tables_);
-    driver_.FileName = tables_.string();
-    driver_.Check(tables::ExportTables(driver_));
-    CheckStopFlag();
-}
-
-void TFWUpdate::noteTables() {
-    const Path mark = markOf(tablesOf(serialNumber_));
-    if (savesTables_) return replaceFile(mark, {});
-    std::filesystem::remove(mark);
-}
-
-// Those that the update which broke off has saved.
-void TFWUpdate::findTables() {
-    serialNumber_ = driver_.SerialNumber;
-    tables_ = tablesOf(serialNumber_);
-    savesTables_ = !serialNumber_.empty() && std::filesystem::exists(markOf(tables_));
+std::string TFWUpdate::software() {
+    driver_.Check(driver_.GetECRStatus());
+    return fmt::format("{} {} {}", driver_.FECRSoftVersion, driver_.ECRBuild, driver_.FECRSoftDate);
 }
 
 void TFWUpdate::restoreTables() {
     order_.ShowStatus("Обновление прошивки: Восстановление таблиц");
-    if (std::filesystem::is_empty(tables_)) return;  // of a register without tables
-    driver_.FileName = tables_.string();
-    driver_.Check(tables::ImportTables(driver_));
+    refused_ = notes_->GiveTablesBack(driver_);
     if (!isReset_) return;
     // The shop's passwords are among the tables: after them the register has refused the rest.
     useOtherPassword();
-    driver_.Check(tables::ImportTables(driver_));
+    refused_ = notes_->GiveTablesBack(driver_);
 }
 
 Currency TFWUpdate::cash() {
@@ -177,39 +168,48 @@ void TFWUpdate::reboot() {
 }
 
 // The register has restarted with its new firmware.
-void TFWUpdate::restore() {
+void TFWUpdate::restore(bool isConfirmed) {
+    isWritten_ = isConfirmed;
     order_.ShowStatus("Обновление прошивки: Перезагрузка");
     Delay(pauseAfterWrite());
     find();
+    identify();
+    // When nobody has said that it took the firmware, its own version does.
+    if (!isWritten_) insist([this] { isWritten_ = software() != software_; });
+    if (notes_ && isWritten_) notes_->NoteFirmware(sha256_, true);
+    const bool isRestarted = alwaysReboots() || (notes_ && notes_->OwesTables());
     restoreSettings();
-    if (savesTables_ || alwaysReboots()) {
+    if (isRestarted) {
         insist([this] { reboot(); });
         find();
     }
     if (cash_.units > 0) insist([this] { restoreCash(); });
+    if (!isWritten_) throw std::runtime_error("ККТ не приняла прошивку и работает с прежней");
+}
+
+// One that was left in its loader only says now which one it is.
+void TFWUpdate::identify() {
+    if (isInLoader_ && !notes_ && !driver_.SerialNumber.empty())
+        notes_.emplace(driver_.SerialNumber);
 }
 
 void TFWUpdate::restoreSettings() {
-    if (isError123_) return;
-    if (isInLoader_) {
-        findTables();
-        if (!savesTables_) return;
-    }
+    if (!notes_ || (isInLoader_ && !notes_->OwesTables())) return;
     insist([this] { restoreMoneyUnit(); });
-    if (!savesTables_) return;
-    insist([this] { restoreTables(); });
-    std::filesystem::remove(markOf(tables_));
+    if (notes_->OwesTables()) insist([this] { restoreTables(); });
 }
 
 void TFWUpdate::CheckStopFlag() const {
     if (isStoppable_ && order_.Stop.stop_requested()) throw std::runtime_error("Update aborted");
 }
 
-void TFWUpdate::Delay(Time time) const {
-    constexpr Time step{20};
+// A port that has gone with its register is taken again as soon as it is back.
+void TFWUpdate::Delay(Time time) {
+    const Time step(isReleased() ? 100 : 20);
     const auto end = std::chrono::steady_clock::now() + time;
     for (;;) {
         CheckStopFlag();
+        if (isReleased() && driver_.ConnectionType == 0) driver_.Connect2();
         const auto now = std::chrono::steady_clock::now();
         if (now >= end) return;
         std::this_thread::sleep_until(std::min(now + step, end));

@@ -9,11 +9,15 @@
 
 #include <chrono>
 #include <functional>
+#include <memory>
+#include <optional>
 #include <stop_token>
 #include <string>
 
 #include "commands/FiscalPrinter.h"
 #include "maintenance/firmware/FirmwareFile.h"
+#include "maintenance/firmware/UpdateNotes.h"
+#include "platform/SerialLine.h"
 
 namespace talvex {
 
@@ -28,6 +32,10 @@ struct TUpdatePauses {
     std::chrono::milliseconds XModemByte{3'000};
     std::chrono::milliseconds XModemLoader{30'000};
 };
+
+// Raises what keeps the register from being updated now: a document, a report, or what it still
+// prints, whoever has begun it.
+void RequireQuiet(TFiscalPrinter& p);
 
 class TFWUpdate {
   public:
@@ -48,24 +56,28 @@ class TFWUpdate {
     TFWUpdate(const TFWUpdate&) = delete;
     TFWUpdate& operator=(const TFWUpdate&) = delete;
 
-    void Execute(const TFirmwarePart& part);
+    void Execute(std::shared_ptr<const TFirmwarePart> part);
 
     bool IsWritten() const { return isWritten_; }  // also when bringing the register back failed
     bool IsError123() const { return isError123_; }
+    // The settings that the new firmware has refused, for people; they stay owed.
+    const std::string& Refused() const { return refused_; }
 
   protected:
     virtual void prepare() = 0;      // what can be checked before the register is touched
     virtual void checkRegister() {}  // and what it can say of itself
-    virtual void write(const TFirmwareFile& file) = 0;
+    // False when nobody has said that the register took it.
+    virtual bool write(const TFirmwareFile& file) = 0;
     virtual Time pauseAfterWrite() const = 0;
     virtual Time pauseAfterReboot() const = 0;
     virtual bool savesCash() const { return false; }
     virtual bool alwaysReboots() const { return false; }
 
     void CheckStopFlag() const;
-    void Delay(Time time) const;
+    void Delay(Time time);
     void SetBaudrate(int code);
-    void noReturn() { isStoppable_ = false; }
+    void release();
+    bool isReleased() const { return !isStoppable_; }
     bool isLocal() const { return order_.HostConnection == 0; }
 
     const TLogger logger_;
@@ -73,6 +85,7 @@ class TFWUpdate {
     TFiscalPrinter& driver_;
     const bool isInLoader_;  // where an update that broke off has left the register
 
+    void identify();
     void restoreSettings();
 
     // Rediscovery.cpp
@@ -82,15 +95,13 @@ class TFWUpdate {
   private:
     void open();
     void warn();
-    void saveTables();
+    std::string software();
     void restoreTables();
-    void noteTables();
-    void findTables();
     void saveCash();
     void restoreCash();
     Currency cash();
     void restoreMoneyUnit();
-    void restore();
+    void restore(bool isConfirmed);
     void reboot();
 
     // Rediscovery.cpp
@@ -106,14 +117,21 @@ class TFWUpdate {
     void insist(FunctionRef<void()> step);
 
     std::string serialNumber_;  // "" when the register could not tell it
+    // A register that comes back must not come back to another program: what that one sells and
+    // reads would be wrong until the tables are back.
+    SerialHold hold_;
+    std::shared_ptr<const TFirmwarePart> part_;
+    std::string sha256_;                 // of its file
+    std::optional<TUpdateNotes> notes_;  // none while the register cannot say which one it is
+    std::string software_;               // that it had before
     bool savesTables_ = false;
-    Path tables_;
+    std::string refused_;
     Currency cash_{};
     bool countsHundredths_ = true;
     bool isError123_ = false;  // the register works, but not its fiscal part
     bool isReset_ = false;     // it has the passwords with which it left the factory
     bool isWritten_ = false;
-    bool isStoppable_ = true;
+    bool isStoppable_ = true;  // until the register is released
 };
 
 }  // namespace talvex

@@ -12,7 +12,7 @@ namespace talvex {
 // That the program is there and starts.
 void TFWUpdateDFU::prepare() { FindDFUDevices(); }
 
-void TFWUpdateDFU::write(const TFirmwareFile& file) {
+bool TFWUpdateDFU::write(const TFirmwareFile& file) {
     // Two registers that wait for firmware at the same time could not be told apart.
     MachineLock bus("FirmwareUpdate");
     const auto deadline = std::chrono::steady_clock::now() + order_.Pauses.OtherUpdate;
@@ -23,21 +23,24 @@ void TFWUpdateDFU::write(const TFirmwareFile& file) {
         Delay(Time(100));
     }
     const std::set<std::string> others = FindDFUDevices();
-    file.CheckOriginal();
 
     order_.ShowStatus("Форматирование SD карты");
     driver_.Send(driver_.Cmd(0xFE04).Number(0, 4));
     order_.ShowStatus("Обновление прошивки: Переход в режим DFU");
-    CheckStopFlag();
-    noReturn();
+    release();
     // A register that doesn't answer may have switched all the same. Then it is on the bus.
-    if (const int code = firmware::SetDFUMode(driver_); code > 0) driver_.Check(code);
+    if (const int code = firmware::SetDFUMode(driver_); code > 0) {
+        const EDriverError refusal(code, driver_.ResultCodeDescription);
+        restoreSettings();  // it owes nothing now
+        throw refusal;
+    }
     driver_.Disconnect();
     logger_.Debug("Delay before dfu: {}", driver_.FWUpdDelayBeforeWrite);
     Delay(Time(driver_.FWUpdDelayBeforeWrite));
 
     order_.ShowStatus("Обновление прошивки: Запись прошивки");
     DFU(file.Copy(), others);
+    return true;
 }
 
 // Until the time is over, for a register that is late on the bus. Once writing has begun there is

@@ -15,7 +15,7 @@ class TFWUpdateDFU final : public TFWUpdate {
 
   private:
     void prepare() override;
-    void write(const TFirmwareFile& file) override;
+    bool write(const TFirmwareFile& file) override;
     Time pauseAfterWrite() const override { return Time(driver_.FWUpdDelayBeforeSearch); }
     Time pauseAfterReboot() const override { return Time(driver_.FWUpdDelayAfterReboot); }
     bool savesCash() const override { return driver_.FWUpdateSaveCashCounter; }

@@ -21,12 +21,11 @@ void TFWUpdateXModem::prepare() {
 
 void TFWUpdateXModem::checkRegister() { driver_.Check(status::ReadLoaderVersion(driver_)); }
 
-void TFWUpdateXModem::write(const TFirmwareFile& file) {
-    file.CheckOriginal();
-    CheckStopFlag();
+bool TFWUpdateXModem::write(const TFirmwareFile& file) {
     TXModem transfer;
     try {
         useLoaderSpeed();
+        release();
         driver_.Disconnect();
         order_.ShowStatus("Обновление прошивки: Запись прошивки по XMODEM");
         transfer.PortNumber = driver_.ConnectionParams().ComNumber;
@@ -38,8 +37,7 @@ void TFWUpdateXModem::write(const TFirmwareFile& file) {
         transfer.OnPercent = [this](int percent) {
             order_.ShowStatus(Format(GetRes("Обновление прошивки по XMODEM: %d%%"), percent));
         };
-        transfer.SendFile(file.Data(), isInLoader_);
-        noReturn();
+        return transfer.SendFile(file.Data(), isInLoader_);
     } catch (const std::exception& error) {
         logger_.Error("{}", error.what());
         leaveLoader(transfer.IsLoaderEntered());
@@ -60,11 +58,14 @@ void TFWUpdateXModem::useLoaderSpeed() {
 
 // The register may go on with its old firmware. The host looks for it at its own speed.
 void TFWUpdateXModem::leaveLoader(bool isEntered) try {
-    noReturn();
-    if (!isEntered) return restoreSpeed();
-    Delay(pauseAfterWrite());
-    find();
-    restoreSettings();
+    if (isEntered) {
+        Delay(pauseAfterWrite());
+        find();
+        identify();
+    } else {
+        restoreSpeed();
+    }
+    if (isReleased()) restoreSettings();
 } catch (const std::exception& error) {
     logger_.Error("{}", error.what());
 }

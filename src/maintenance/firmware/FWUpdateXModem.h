@@ -13,7 +13,7 @@ class TFWUpdateXModem final : public TFWUpdate {
   private:
     void prepare() override;
     void checkRegister() override;
-    void write(const TFirmwareFile& file) override;
+    bool write(const TFirmwareFile& file) override;
     Time pauseAfterWrite() const override { return order_.Pauses.AfterXModem; }
     Time pauseAfterReboot() const override { return order_.Pauses.AfterXModemReboot; }
 

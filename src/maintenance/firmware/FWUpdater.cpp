@@ -11,7 +11,9 @@
 #include "commands/paper/Paper.h"
 #include "commands/storage/FormatChange.h"
 #include "foundation/DriverError.h"
+#include "foundation/Sha256.h"
 #include "foundation/Texts.h"
+#include "maintenance/firmware/Aside.h"
 #include "maintenance/firmware/FWUpdateDFU.h"
 #include "maintenance/firmware/FWUpdateXModem.h"
 #include "maintenance/firmware/XModem.h"
@@ -38,6 +40,7 @@ void waitForUpdates();
 
 UnderWay& underWay() {
     static auto& all = *[] {
+        Sha256({});  // or OpenSSL would end while they still need it
         std::atexit(waitForUpdates);
         return new UnderWay;
     }();
@@ -81,6 +84,13 @@ void tellBridge(IBridgeEvents* bridge, void (IBridgeEvents::*event)()) try {
     logger.Error("{}", error.what());
 }
 
+// By hand in the middle of a receipt. What the register doesn't tell now the update asks once more.
+void refuseInDocument(TFiscalPrinter& host) try {
+    host.keepHostValues([&] { RequireQuiet(host); });
+} catch (const EDriverError& error) {
+    if (error.ErrorCode() == result::OtherFailure) throw;
+}
+
 }  // namespace
 
 // All parts of the firmware, one after another.
@@ -89,21 +99,30 @@ class TFWUpdater::Run {
     Run(TFWUpdater& owner, TFiscalPrinter& host, bool isInLoader)
         : owner_(owner),
           isInLoader_(isInLoader),
-          parts_(ReadFirmware(host.FileName, host.FWUpdateSaveTables)),
+          parts_(read(host.FileName, host.FWUpdateSaveTables)),
           pauses_(owner.Pauses) {
-        if (!parts_.empty()) driver_ = driverLike(host);
+        if (!parts_->empty()) driver_ = driverLike(host);
     }
 
-    bool IsEmpty() const { return parts_.empty(); }
+    bool IsEmpty() const { return parts_->empty(); }
 
-    // The port is free when this returns: the host may want it at once.
+    // The port is free when this returns: the host may want it at once, or end.
     void Execute(std::stop_token stop) {
+        const std::shared_ptr<const Parts> parts = std::move(parts_);
         const std::unique_ptr<TFiscalPrinter> own = std::move(driver_);
-        execute(*own, stop);
+        execute(*own, parts, stop);
     }
 
   private:
-    void execute(TFiscalPrinter& driver, std::stop_token stop) {
+    using Parts = std::vector<TFirmwarePart>;
+
+    static std::shared_ptr<const Parts> read(const std::string& file, bool savesTables) {
+        return readAside(
+            [=] { return std::make_shared<const Parts>(ReadFirmware(file, savesTables)); }, [] {});
+    }
+
+    void execute(TFiscalPrinter& driver, const std::shared_ptr<const Parts>& parts,
+                 std::stop_token stop) {
         const TFWUpdate::Order order = {
             .Driver = driver,
             .HostConnection = driver.ConnectionType,
@@ -114,13 +133,14 @@ class TFWUpdater::Run {
         };
         const std::lock_guard call(driver.CallLock());
         bool hasStorage = true;
-        for (const TFirmwarePart& part : parts_) hasStorage = update(part, order);
+        for (const TFirmwarePart& part : *parts) hasStorage = update({parts, &part}, order);
+        if (!refused_.empty()) throw std::runtime_error(refused_ + GetRes(written));
         announce(driver);
         if (hasStorage) changeFormat(driver, stop);
     }
 
     // False when the register's fiscal part did not answer.
-    bool update(const TFirmwarePart& part, const TFWUpdate::Order& order) {
+    bool update(std::shared_ptr<const TFirmwarePart> part, const TFWUpdate::Order& order) {
         std::unique_ptr<TFWUpdate> update;
         if (order.Driver.UpdateFirmwareMethod == overSerialLine) {
             update = std::make_unique<TFWUpdateXModem>(order, std::exchange(isInLoader_, false));
@@ -128,11 +148,12 @@ class TFWUpdater::Run {
             update = std::make_unique<TFWUpdateDFU>(order);
         }
         try {
-            update->Execute(part);
+            update->Execute(std::move(part));
         } catch (const std::exception& error) {
             if (!update->IsWritten()) throw;
             throw std::runtime_error(describe(error) + GetRes(written));
         }
+        refused_ = update->Refused();
         return !update->IsError123();
     }
 
@@ -170,7 +191,8 @@ class TFWUpdater::Run {
 
     TFWUpdater& owner_;
     bool isInLoader_;
-    std::vector<TFirmwarePart> parts_;
+    std::shared_ptr<const Parts> parts_;
+    std::string refused_;  // settings, after the last part
     TUpdatePauses pauses_;
     std::unique_ptr<TFiscalPrinter> driver_;
 };
@@ -198,6 +220,7 @@ bool TFWUpdater::isInLoader(TFiscalPrinter& host) const try {
 
 void TFWUpdater::Start(TFiscalPrinter& host) {
     const bool isLeftInLoader = isInLoader(host);
+    if (!isLeftInLoader) refuseInDocument(host);
     host.Disconnect();
     const auto run = std::make_shared<Run>(*this, host, isLeftInLoader);
     if (run->IsEmpty()) return;

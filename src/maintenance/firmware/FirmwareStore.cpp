@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
+#include <chrono>
 #include <mutex>
 #include <nlohmann/json.hpp>
 #include <stdexcept>
@@ -24,10 +26,13 @@ std::string describe(ByteView data, const TFirmwareOrigin& origin) {
 }
 
 bool isUsable(const Path& file, const TFirmwareOrigin& origin) {
-    const auto data = readFileIfAny(file);
-    if (!data) return false;
+    std::error_code error;
+    if (std::filesystem::file_size(file, error) > LargestFirmware || error) return false;
     const auto record = readFileIfAny(recordOf(file));
-    return !record || charactersOf(*record) == describe(*data, origin);
+    if (!record) return true;
+    const auto age = std::chrono::file_clock::now() - std::filesystem::last_write_time(file);
+    return age < std::chrono::hours(24) &&
+           charactersOf(*record) == describe(readFile(file), origin);
 }
 
 }  // namespace
@@ -49,6 +54,12 @@ std::string ShortDate(DATE date) {
 }
 
 Path GetFirmwarePath() { return userDataFolder() / "Firmware"; }
+
+bool IsText(ByteView data) {
+    return std::ranges::none_of(data, [](std::uint8_t byte) {
+        return (byte < ' ' && (byte < '\t' || byte > '\r')) || byte == 0x7F;
+    });
+}
 
 bool FetchFirmware(const Path& file, const TFirmwareOrigin& origin, const std::stop_token& stop,
                    FunctionRef<void(IncomingFile&)> fetch) {

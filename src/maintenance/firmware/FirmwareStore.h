@@ -34,13 +34,17 @@ Path GetFirmwarePath();  // the folder of all that is fetched
 
 inline constexpr std::size_t LargestFirmware = 64 << 20;  // no register has so much memory
 
+// Such as the login page of a guest network. In firmware there are zeros at least.
+bool IsText(ByteView data);
+
 struct TFirmwareOrigin {
     std::string Source;
     std::string Serial;  // of the register
 };
 
 // Fetches a file that lies two folders below the one that all programs of this user share, where
-// only one of them fetches at a time. False: it is there already, complete and of this origin.
+// only one of them fetches at a time. False: it is there already, complete and of this origin. That
+// counts for a day, since a source may mend what it offers.
 bool FetchFirmware(const Path& file, const TFirmwareOrigin& origin, const std::stop_token& stop,
                    FunctionRef<void(IncomingFile&)> fetch);
 

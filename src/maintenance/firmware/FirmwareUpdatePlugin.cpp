@@ -5,11 +5,10 @@
 #include "commands/FiscalPrinter.h"
 #include "commands/Kept.h"
 #include "commands/firmware/Firmware.h"
-#include "commands/storage/Storage.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/Sha256.h"
 #include "maintenance/firmware/FWUpdater.h"
-#include "maintenance/firmware/UpdateHistory.h"
+#include "maintenance/firmware/UpdateNotes.h"
 
 namespace talvex {
 
@@ -29,17 +28,14 @@ TFirmwareUpdatePlugin::TFirmwareUpdatePlugin(TFiscalPrinter& driver, HttpsClient
     params_.Load();
 }
 
-TFirmwareUpdatePlugin::~TFirmwareUpdatePlugin() {
-    service_.Stop();
-    try {
-        noteOutcome();
-    } catch (const std::exception& error) {
-        logger.Error("{}", error.what());
-    }
+void TFirmwareUpdatePlugin::Connect() { isAwaited_ = isAwaited_ || mayOweTables(); }
+
+bool TFirmwareUpdatePlugin::mayOweTables() const {
+    return !hasRestored_ && !driver_.UpdateFirmwareSuspended && TUpdateNotes::IsAnythingOwed();
 }
 
 void TFirmwareUpdatePlugin::Disconnect() {
-    isRead_ = false;
+    isRead_ = hasRestored_ = false;
     nextReading_ = {};
     service_.Stop();
 }
@@ -56,36 +52,55 @@ void TFirmwareUpdatePlugin::LoadParams() {
 }
 
 bool TFirmwareUpdatePlugin::HandlesAfter(std::uint16_t command) const {
-    if (!params_.Enabled || isBusy_ || driver_.ResultCode != result::Success ||
-        driver_.UpdateFirmwareSuspended)
-        return false;
-    return command == closeShift || service_.Critical() ||
-           (!isRead_ && Clock::now() >= nextReading_);
+    if (isBusy_) return false;
+    // The shop's own passwords are lost with its tables.
+    if (driver_.ResultCode == refusal::WrongPassword) return mayOweTables();
+    if (driver_.ResultCode != result::Success || driver_.UpdateFirmwareSuspended) return false;
+    if (command == closeShift) return true;
+    return params_.Enabled && (service_.Critical() || (!isRead_ && Clock::now() >= nextReading_));
 }
 
 void TFirmwareUpdatePlugin::AfterCommand(std::uint16_t command) {
-    hasSucceeded_ = true;
-    if (command == closeShift) isShiftClosed_ = true;
+    isAwaited_ = true;
+    if (command == closeShift && driver_.ResultCode == result::Success) isShiftClosed_ = true;
 }
 
 void TFirmwareUpdatePlugin::CallEnded() {
-    hasSucceeded_ = false;
+    isAwaited_ = false;
     const bool isShiftClosed = std::exchange(isShiftClosed_, false);
-    if (!driver_.FConnected) return;  // the host has let go of the register
+    const bool isLockedOut = driver_.ResultCode == refusal::WrongPassword;
+    if (!driver_.FConnected && !isLockedOut) return;  // the host has let go of the register
     const Kept busy(isBusy_);
     isBusy_ = true;
     logger.Debug("CallEnded.begin");
-    if (!isRead_) Init();
-    UpdateFirmware(isShiftClosed);
+    if (isShiftClosed) hasRestored_ = false;
+    if (mayOweTables()) restoreTables();
+    if (params_.Enabled && !isRead_) Init();
+    if (params_.Enabled) UpdateFirmware(isShiftClosed);
     logger.Debug("CallEnded.end");
+}
+
+// What cannot be given back now must not keep better firmware away.
+void TFirmwareUpdatePlugin::restoreTables() try {
+    hasRestored_ = true;
+    driver_.Set_Password(driver_.SysAdminPassword);
+    if (driver_.ReadSerialNumber() == refusal::WrongPassword) {
+        driver_.Set_Password(driver_.GetPrinterModel().GetDefaultSysPassword());
+        driver_.ReadSerialNumber();
+    }
+    driver_.Check(driver_.ResultCode);
+    const TUpdateNotes notes(driver_.SerialNumber);
+    RequireQuiet(driver_);
+    const std::string refused = notes.GiveTablesBack(driver_);
+    if (!refused.empty()) logger.Error("{}", refused);
+} catch (const std::exception& error) {
+    logger.Error("{}", error.what());
 }
 
 void TFirmwareUpdatePlugin::Init() {
     logger.Debug("Init");
     nextReading_ = Clock::now() + pauseAfterFailure;
     device_ = readRegister();
-    noteOutcome();
-    history::NoteDate(device_);
     if (IsUpdatable(driver_.GetPrinterModel().ModelID)) service_.Start(params_, device_);
     isRead_ = true;
 }
@@ -100,51 +115,27 @@ TUpdatedRegister TFirmwareUpdatePlugin::readRegister() {
     return {driver_.SerialNumber, date, withKeys};
 }
 
-// No receipt, no report, no date that awaits its confirmation, and nothing that is still printed.
-bool TFirmwareUpdatePlugin::isQuiet() {
-    driver_.Check(driver_.GetECRStatus());
-    const int now = driver_.FECRMode;
-    if (now != mode::ShiftOpen && now != mode::ShiftTooLong && now != mode::ShiftClosed)
-        return false;
-    if (driver_.ECRAdvancedMode != submode::Idle) return false;
-    if (!driver_.GetPrinterModel().GetCapFN()) return true;
-    // Documents that the host puts together over several calls do not show in the mode.
-    driver_.Check(storage::FNGetStatus(driver_));
-    return driver_.FNCurrentDocument == 0;
-}
-
 void TFirmwareUpdatePlugin::UpdateFirmware(bool isShiftClosed) {
-    if (!isRead_ || !(isShiftClosed || service_.Critical())) return;
-    if (isShiftClosed) driver_.Check(driver_.letPrinterFinish());
-    if (!isQuiet()) return;
+    const auto update = service_.Update();
+    if (!isRead_ || !update || !(isShiftClosed || update->Critical)) return;
+    const bool isAllowed = TUpdateNotes(device_.Serial).AllowUpdate(update->Sha256);
+    // One that did not succeed waits for the evening, however critical it is.
+    if (!isAllowed || (!isShiftClosed && update->Sha256 == tried_)) return service_.Postpone();
+    RequireQuiet(driver_);
     if (readRegister() != device_) {
         logger.Error("This is another register than the one that firmware is looked for");
         return Disconnect();
     }
-    const auto update = service_.Update();
-    if (!update) return;
-
-    logger.Debug("=== UpdateFirmware ===");
-    service_.Postpone();  // one try a shift
-    auto firmware = std::make_unique<TFirmwareFile>(update->FileName);
-    if (Sha256(firmware->Data()) != update->Sha256) {
+    if (Sha256(readFile(update->FileName)) != update->Sha256) {
         logger.Error("{} is not what was fetched", update->FileName.string());
         return Disconnect();
     }
-    firmware_ = std::move(firmware);
-    history::NoteStart(device_, update->Sha256);
+    logger.Debug("=== UpdateFirmware ===");
+    tried_ = update->Sha256;
+    const Kept host(driver_.FileName);
     driver_.UpdateFirmwareMethod = params_.FWUpdateMethod;
-    driver_.FileName = firmware_->Copy().string();
+    driver_.FileName = update->FileName.string();
     driver_.Check(firmware::UpdateFirmware(driver_));
-    updatedSerial_ = device_.Serial;
-}
-
-// Where the new firmware reports the same date as the old one, only the updater knows.
-void TFirmwareUpdatePlugin::noteOutcome() {
-    const std::string serial = std::exchange(updatedSerial_, {});
-    constexpr int done = 0;
-    if (!serial.empty() && firmware::GetUpdateFirmwareStatus(driver_) == done)
-        history::NoteSuccess(serial);
 }
 
 }  // namespace talvex

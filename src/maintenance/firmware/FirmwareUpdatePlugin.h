@@ -2,14 +2,16 @@
 // register this is, lets the update service look for its firmware, and starts the update in a quiet
 // moment: after the shift was closed, or for a critical one when no document is open.
 //
+// It also gives registers back what an update owes them, whoever made it: their tables, as soon as
+// they are met again, and when the shift was closed what they have refused until then.
+//
 // It does all this when a call of the host has ended, never between the commands of one.
 #pragma once
 
 #include <chrono>
-#include <memory>
+#include <string>
 
 #include "commands/Plugin.h"
-#include "maintenance/firmware/FirmwareFile.h"
 #include "maintenance/firmware/UpdateService.h"
 
 namespace talvex {
@@ -17,14 +19,14 @@ namespace talvex {
 class TFirmwareUpdatePlugin final : public IDriverPlugin {
   public:
     explicit TFirmwareUpdatePlugin(TFiscalPrinter& driver, HttpsClient http = {});
-    ~TFirmwareUpdatePlugin() override;
 
     TUpdateService& Service() { return service_; }
 
     bool HandlesAfter(std::uint16_t command) const override;
     void AfterCommand(std::uint16_t command) override;
-    bool HandlesCallEnd() const override { return hasSucceeded_ && !isBusy_; }
+    bool HandlesCallEnd() const override { return isAwaited_ && !isBusy_; }
     void CallEnded() override;
+    void Connect() override;
     void Disconnect() override;
     void SaveParams() override;
     void LoadParams() override;
@@ -34,9 +36,9 @@ class TFirmwareUpdatePlugin final : public IDriverPlugin {
 
     void Init();
     void UpdateFirmware(bool isShiftClosed);
+    bool mayOweTables() const;
+    void restoreTables();
     TUpdatedRegister readRegister();
-    bool isQuiet();
-    void noteOutcome();
 
     TFiscalPrinter& driver_;
     TFirmwareUpdateParams params_;
@@ -44,12 +46,11 @@ class TFirmwareUpdatePlugin final : public IDriverPlugin {
     TUpdatedRegister device_;
     bool isRead_ = false;  // device_ is, and the service is at work for it
     Clock::time_point nextReading_;
-    bool isBusy_ = false;        // with commands of its own
-    bool hasSucceeded_ = false;  // a command of this call that matters here
+    bool isBusy_ = false;     // with commands of its own
+    bool isAwaited_ = false;  // the end of this call, in which something has happened that matters
     bool isShiftClosed_ = false;
-    // What is being written, or was last. The update reads it until it ends.
-    std::unique_ptr<TFirmwareFile> firmware_;
-    std::string updatedSerial_;  // of the register whose update nobody has seen the end of
+    bool hasRestored_ = false;  // what the register takes while its shift is open
+    std::string tried_;         // the last file that was, by its sum
 };
 
 }  // namespace talvex

@@ -8,6 +8,7 @@
 #include <stdexcept>
 
 #include "foundation/Log.h"
+#include "maintenance/firmware/FirmwareFile.h"
 #include "maintenance/firmware/FirmwareStore.h"
 #include "platform/Date.h"
 
@@ -36,7 +37,8 @@ Dated GetCurrentFirmwarePath(const Path& path) {
     std::optional<Dated> newest;
     for (const auto& entry : std::filesystem::directory_iterator(path)) {
         const auto date = StrToDat(entry.path().filename().string());
-        if (date && entry.is_directory() && (!newest || *date > newest->date))
+        std::error_code error;  // of a link that leads to itself
+        if (date && entry.is_directory(error) && (!newest || *date > newest->date))
             newest = {*date, entry.path()};
     }
     if (!newest) throw std::runtime_error("Cannot find folders with firmware in " + path.string());
@@ -49,9 +51,10 @@ TLocalFolderUpdateRec check(const Path& path, bool withKeys, DATE firmwareDate) 
         throw std::runtime_error(fmt::format("No update needed: Last found ver: {}. KKT ver: {}",
                                              ShortDate(date), ShortDate(firmwareDate)));
     const Path file = folder / FirmwareFileName(withKeys);
-    if (!std::filesystem::exists(file))
+    std::error_code error;
+    if (!std::filesystem::is_regular_file(std::filesystem::symlink_status(file, error)))
         throw std::runtime_error("Cannot find firmware file " + file.string());
-    const bool isCritical = std::filesystem::exists(folder / "critical.ini");
+    const bool isCritical = std::filesystem::exists(folder / "critical.ini", error);
     logger.Debug("Update available {}", file.string());
     if (isCritical) logger.Debug("Critical update");
     return {true, isCritical, date, file};
@@ -66,6 +69,12 @@ TLocalFolderUpdateRec LocalFolderCheckForUpdate(const Path& folder, bool withKey
 } catch (const std::exception& error) {
     logger.Error("Local folder update: {}", error.what());
     return {};
+}
+
+Bytes ReadLocalFirmware(const Path& file) {
+    const TFirmwareFile firmware(file);
+    if (IsText(firmware.Data())) throw std::runtime_error(file.string() + " is a text");
+    return firmware.Data();
 }
 
 }  // namespace talvex

@@ -20,4 +20,7 @@ struct TLocalFolderUpdateRec {
 TLocalFolderUpdateRec LocalFolderCheckForUpdate(const Path& folder, bool withKeys,
                                                 DATE firmwareDate);
 
+// The file that was found: whole, as far as it says so itself, and no text or link.
+Bytes ReadLocalFirmware(const Path& file);
+
 }  // namespace talvex

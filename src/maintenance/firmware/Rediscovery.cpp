@@ -83,6 +83,7 @@ void TFWUpdate::DiscoverDevice() {
 
     logger_.Debug("Try to find on COM ports");
     driver_.ConnectionType = Local;
+    hold_.release();  // other threads look there
     if (isFoundOnPorts() && isFound()) return;
     driver_.Disconnect();
 

@@ -2,7 +2,6 @@
 
 #include <fmt/format.h>
 
-#include <algorithm>
 #include <nlohmann/json.hpp>
 #include <stdexcept>
 
@@ -20,13 +19,6 @@ void requireSuccess(const HttpAnswer& answer) {
     if (answer.status != 200)
         throw std::runtime_error(
             fmt::format("Invalid server response code: {} {}", answer.status, answer.statusText()));
-}
-
-// Such as the login page of a guest network. In firmware there are zeros at least.
-bool isText(std::string_view data) {
-    return std::ranges::none_of(data, [](unsigned char byte) {
-        return (byte < ' ' && (byte < '\t' || byte > '\r')) || byte == 0x7F;
-    });
 }
 
 // What was said in secret must not send anybody out into the open.
@@ -97,8 +89,8 @@ Bytes TUpdateServerClient::Download(const std::string& url, const std::stop_toke
     requireSuccess(answer);
     if (!answer.announcesEnd)
         throw std::runtime_error("The server does not say how long the file is");
-    if (isText(answer.body)) throw std::runtime_error("The server has sent no firmware but a text");
     const ByteView data = bytesOf(answer.body);
+    if (IsText(data)) throw std::runtime_error("The server has sent no firmware but a text");
     return {data.begin(), data.end()};
 }
 

@@ -7,9 +7,9 @@
 
 #include "foundation/Log.h"
 #include "foundation/Sha256.h"
+#include "maintenance/firmware/Aside.h"
 #include "maintenance/firmware/LocalFirmware.h"
 #include "maintenance/firmware/QuomClient.h"
-#include "maintenance/firmware/UpdateHistory.h"
 
 namespace talvex {
 
@@ -70,16 +70,8 @@ void TUpdateService::OnExecute(const TFirmwareUpdateParams& params, const TUpdat
     while (!stop.stop_requested()) {
         try {
             std::optional<TReadyUpdate> update;
-            if (const auto found = check(params, device, stop)) {
-                const std::string sha256 = Sha256(readFile(found->FileName));
-                const auto outcome = history::OutcomeOf(device.Serial, sha256);
-                if (outcome == history::Outcome::Written) {
-                    logger.Debug("The register has this firmware already");
-                } else {
-                    const bool isFirstTry = outcome == history::Outcome::None;
-                    update = TReadyUpdate{found->FileName, sha256, found->Critical && isFirstTry};
-                }
-            }
+            if (const auto found = check(params, device, stop))
+                update = {found->FileName, Sha256(readFile(found->FileName)), found->Critical};
             publish(std::move(update));
         } catch (const std::exception& error) {
             logger.Error("{}", error.what());  // and what was found before still holds
@@ -96,12 +88,8 @@ std::optional<TUpdateService::Found> TUpdateService::check(const TFirmwareUpdate
     switch (params.FWUpdateSource) {
         case updatesource::Server:
             return CheckUpdateServer(params.ServerUrl, device, stop);
-        case updatesource::LocalFolder: {
-            const TLocalFolderUpdateRec found =
-                LocalFolderCheckForUpdate(params.LocalPath, device.WithKeys, device.FirmwareDate);
-            if (!found.UpdateAvailable) return std::nullopt;
-            return Found{found.FileName, found.Critical};
-        }
+        case updatesource::LocalFolder:
+            return CheckFolder(params.LocalPath, device, stop);
         case updatesource::Quom:
             logger.Debug("Use normal Quom");
             file = CheckQuom(params.QuomServerAddress, makersPort, device, stop);
@@ -126,6 +114,36 @@ std::optional<TUpdateService::Found> TUpdateService::CheckUpdateServer(
     if (!offer.UpdateAvailable) return std::nullopt;
     logger.Debug("Update available");
     return Found{server_.GetFirmware(url, offer, device, stop), offer.Critical};
+}
+
+// The folder may be on a network that dies, so what is found comes to this computer first.
+std::optional<TUpdateService::Found> TUpdateService::CheckFolder(
+    const Path& folder, const TUpdatedRegister& device, const std::stop_token& stop) const {
+    struct Content {
+        TLocalFolderUpdateRec Found;
+        Bytes Data;
+    };
+    const auto look = [&] {
+        const auto read = [=] {
+            Content content{
+                LocalFolderCheckForUpdate(folder, device.WithKeys, device.FirmwareDate)};
+            if (content.Found.UpdateAvailable)
+                content.Data = ReadLocalFirmware(content.Found.FileName);
+            return content;
+        };
+        return readAside(
+            read, [&] { CheckAborted(stop); }, std::chrono::hours(1));
+    };
+    const Content first = look();
+    if (!first.Found.UpdateAvailable) return std::nullopt;
+    pause(PollUnit, stop);
+    const auto [found, data] = look();
+    if (data != first.Data) throw std::runtime_error("The firmware is still being copied");
+    const Path file = GetFirmwarePath() / DateFolderName(found.Version) / found.FileName.filename();
+    const std::string source = fmt::format("{} {}", folder.string(), Sha256(data));
+    FetchFirmware(file, {source, device.Serial}, stop,
+                  [&](IncomingFile& incoming) { incoming.append(data); });
+    return Found{file, found.Critical};
 }
 
 }  // namespace talvex

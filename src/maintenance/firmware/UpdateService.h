@@ -1,6 +1,6 @@
 // Looks for new firmware beside the daily work. It asks the source that the settings name at once
 // and then again and again, fetches what it finds for the register that it was started for, and
-// tells of it when the file lies ready. It never touches the register.
+// tells of it when the file lies ready on this computer. It never touches the register.
 //
 // One thread at a time starts and stops it; a stop ends whatever is going on at once. The result
 // can be read from any thread. Why there is none is in the log.
@@ -52,6 +52,8 @@ class TUpdateService {
                                const std::stop_token& stop) const;
     std::optional<Found> CheckUpdateServer(const std::string& url, const TUpdatedRegister& device,
                                            const std::stop_token& stop) const;
+    std::optional<Found> CheckFolder(const Path& folder, const TUpdatedRegister& device,
+                                     const std::stop_token& stop) const;
     void publish(std::optional<TReadyUpdate> update);
 
     TUpdateServerClient server_;

@@ -63,7 +63,7 @@ bool TXModem::IsFileAwaited() try {
     return false;
 }
 
-void TXModem::SendFile(ByteView data, bool isLoaderEntered) {
+bool TXModem::SendFile(ByteView data, bool isLoaderEntered) {
     isLoaderEntered_ = isLoaderEntered;
     const Opened opened(*this);
     logsBytes_ = true;
@@ -131,7 +131,7 @@ void TXModem::waitForLoader() {
     logger_.Debug("Got XModem Sync char");
 }
 
-void TXModem::transmit(ByteView data) {
+bool TXModem::transmit(ByteView data) {
     logger_.Debug("Transmit {} bytes", data.size());
     port_.PurgeIn();  // the loader may have asked more than once
     const std::size_t total = std::max<std::size_t>(1, (data.size() + blockSize - 1) / blockSize);
@@ -141,7 +141,7 @@ void TXModem::transmit(ByteView data) {
         if (OnPercent) OnPercent(static_cast<int>((sent + 1) * 100 / total));
         checkCancelled();
     }
-    sendEnd();
+    return sendEnd();
 }
 
 void TXModem::sendBlock(std::size_t index, ByteView data) {
@@ -161,15 +161,18 @@ void TXModem::sendBlock(std::size_t index, ByteView data) {
     throw BrokenOff(false);
 }
 
-// The loader may restart at once, so its silence is no refusal.
-void TXModem::sendEnd() {
+// The loader may restart at once, and its answer get lost, as the end itself may.
+bool TXModem::sendEnd() {
+    bool isRefused = false;
     for (int attempt = 0; attempt < tries; ++attempt) {
         write(Bytes{EOT});
         const auto answer = readByte();
+        if (answer == ACK) return true;
         if (answer == Start) throw BrokenOff(true);
-        if (answer != NAK) return;
+        isRefused = answer == NAK;
     }
-    throw BrokenOff(false);
+    if (isRefused) throw BrokenOff(false);
+    return false;
 }
 
 std::optional<std::uint8_t> TXModem::readByte() try {

@@ -27,8 +27,9 @@ class TXModem {
     std::function<bool()> OnCancel;              // asked between blocks; true ends the transfer
     std::function<void(int percent)> OnPercent;  // after each block
 
-    // A loader that already waits for its file is told nothing.
-    void SendFile(ByteView data, bool isLoaderEntered = false);
+    // A loader that already waits for its file is told nothing. False when it has got all of it and
+    // does not say whether it knows: it may have restarted already, or wait still.
+    bool SendFile(ByteView data, bool isLoaderEntered = false);
     bool IsFileAwaited();  // what the port is open for, until LoaderTimeout
 
     // The register was told to restart: only a whole transfer, or its loader's own patience, brings
@@ -42,9 +43,9 @@ class TXModem {
     void enterLoader();
     void takeOldAnswer();
     void waitForLoader();
-    void transmit(ByteView data);
+    bool transmit(ByteView data);
     void sendBlock(std::size_t index, ByteView data);
-    void sendEnd();
+    bool sendEnd();
     std::optional<std::uint8_t> readByte();
     std::uint8_t readAcknowledgement();
     std::uint8_t readAnswer(bool mayBeAskedStill);

@@ -8,7 +8,9 @@
 #include <thread>
 
 #include "TestFolder.h"
-#include "maintenance/firmware/UpdateHistory.h"
+#include "maintenance/firmware/FirmwareStore.h"
+#include "maintenance/firmware/UpdateNotes.h"
+#include "platform/Programs.h"
 
 using namespace talvex;
 using namespace std::chrono_literals;
@@ -78,24 +80,64 @@ TEST_F(FetchedFirmware, IsCompleteWheneverProgramsEnd) {
     }
 }
 
-// A register is met again after its update, perhaps by another program.
-TEST(UpdateHistory, KnowsWhatARegisterHas) {
-    using history::Outcome;
+TEST_F(FetchedFirmware, IsFetchedAgainTheNextDay) {
+    fetch("broken", {"server", "1"});
+    std::filesystem::last_write_time(file, std::chrono::file_clock::now() - 25h);
+    EXPECT_EQ(fetch("mended", {"server", "1"}), "mended");
+}
+
+// The host is killed with its terminal while the register is being written.
+TEST(Programs, MayOutliveTheirHost) {
     const TestFolder folder;
-    const auto meet = [](DATE date) {
-        history::NoteDate({"1", date});
-        return history::OutcomeOf("1", "file");
+    const std::string begun = folder.path() / "begun", done = folder.path() / "done";
+    const auto isThere = [](const std::string& file) {
+        for (int i = 0; i < 1000 && !std::filesystem::exists(file); ++i)
+            std::this_thread::sleep_for(10ms);
+        return std::filesystem::exists(file);
     };
-    EXPECT_EQ(meet(5), Outcome::None);
-    history::NoteStart({"1", 5}, "file");
-    EXPECT_EQ(meet(5), Outcome::Failed);
-    EXPECT_EQ(meet(6), Outcome::Written) << "the program ended before the update did";
-    EXPECT_EQ(meet(5), Outcome::None) << "somebody has gone back";
-    history::NoteStart({"1", 5}, "file");
-    history::NoteSuccess("1");
-    EXPECT_EQ(meet(5), Outcome::Written) << "the same date again";
-    EXPECT_EQ(history::OutcomeOf("1", "other"), Outcome::None);
-    EXPECT_EQ(history::OutcomeOf("2", "file"), Outcome::None);
+    const pid_t host = fork();
+    if (host == 0) {
+        setpgid(0, 0);
+        runProgram(
+            {"perl", "-e",
+             "$| = 1; open A, '>" + begun + "'; sleep 1; print 'goes on'; open A, '>" + done + "'"},
+            {.outlivesHost = true});
+        _exit(0);
+    }
+    EXPECT_TRUE(isThere(begun));
+    kill(-host, SIGKILL);
+    waitpid(host, nullptr, 0);
+    EXPECT_TRUE(isThere(done));
+}
+
+TEST(UpdateNotes, AllowOneUpdateADayAndNoFileTwice) {
+    const TestFolder folder;
+    const Path notes = folder.path() / "user" / "Updates" / "12.firmware";
+    const auto isAllowed = [](const std::string& serial, const std::string& file) {
+        return TUpdateNotes(serial).AllowUpdate(file);
+    };
+    const auto nextDay = [&] {
+        std::string text(charactersOf(readFile(notes)));
+        for (std::size_t at; (at = text.find('.')) != text.npos;) text[at] = '-';
+        replaceFile(notes, bytesOf(text));
+    };
+    EXPECT_TRUE(isAllowed("0012", "a"));
+    TUpdateNotes("0012").NoteFirmware("a", false);
+    EXPECT_FALSE(isAllowed("12", "b")) << "new firmware tells the number without zeros";
+    EXPECT_TRUE(isAllowed("13", "a"));
+    nextDay();
+    EXPECT_TRUE(isAllowed("12", "a")) << "it did not succeed";
+    TUpdateNotes("12").NoteFirmware("a", true);
+    TUpdateNotes("12").NoteFirmware("b", true);
+    nextDay();
+    EXPECT_FALSE(isAllowed("12", "a") || isAllowed("12", "b"));
+    EXPECT_TRUE(isAllowed("12", "c"));
+
+    std::filesystem::remove(notes);
+    std::filesystem::create_symlink(notes, notes);
+    EXPECT_TRUE(isAllowed("12", "a"));
+    TUpdateNotes("12").NoteFirmware("a", true);
+    EXPECT_FALSE(isAllowed("12", "a"));
 }
 
 }  // namespace

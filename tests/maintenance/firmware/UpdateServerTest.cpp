@@ -109,6 +109,25 @@ TEST_F(UpdateServer, OnlyWholeFirmwareIsKept) {
     EXPECT_EQ(charactersOf(readFile(file)), binary);
 }
 
+// Nobody has asked for that.
+TEST_F(UpdateServer, MaySendCompressed) {
+    const Path file = certificates.file("plain");
+    const auto send = [&](const std::string& content, const char* encoding) {
+        replaceFile(file, bytesOf(content));
+        answer = fmt::format("200 OK\nContent-Encoding: {}\n\n", encoding) +
+                 runProgram({"gzip", "-c", file}).output;
+    };
+    const std::string firmware(5000, '\1');
+    send(firmware, "gzip");
+    EXPECT_EQ(charactersOf(client.Download(open.url())), firmware);
+    send("<html>", "gzip");
+    EXPECT_THAT(failureOf([&] { client.Download(open.url()); }), HasSubstr("text"));
+    send(firmware, "unheard-of");
+    EXPECT_NE(failureOf([&] { client.Download(open.url()); }), "none");
+    answer.resize(answer.size() - 10);
+    EXPECT_NE(failureOf([&] { client.Download(open.url()); }), "none");
+}
+
 // A server as shops have it.
 TEST_F(UpdateServer, MayBeNginx) {
     int port = 0, tlsPort = 0;
@@ -163,6 +182,19 @@ TEST(FirmwareFolder, OffersTheNewestToOlderRegisters) {
     EXPECT_EQ(found.FileName, folder.path() / "20200115" / "upd_app.bin");
     put("20200115/critical.ini");
     EXPECT_TRUE(check(true, day(2020, 1, 14)).Critical);
+
+    const Path newest = folder.path() / "20200115" / "upd_app.bin";
+    EXPECT_THROW(ReadLocalFirmware(newest), std::runtime_error) << "a text";
+    put("20200115/other");
+    std::filesystem::remove(newest);
+    for (const char* target : {"other", "upd_app.bin"}) {
+        std::filesystem::create_symlink(target, newest);
+        EXPECT_FALSE(check(true, day(2020, 1, 14)).UpdateAvailable) << "a link";
+        std::filesystem::remove(newest);
+    }
+    std::filesystem::create_symlink("20210102", folder.path() / "20210102");
+    put("20200115/upd_app.bin");
+    EXPECT_TRUE(check(true, day(2020, 1, 14)).UpdateAvailable) << "beside a link to itself";
     EXPECT_FALSE(LocalFolderCheckForUpdate("/nowhere", true, 0).UpdateAvailable);
 }
 

@@ -141,6 +141,21 @@ INSTANTIATE_TEST_SUITE_P(, XModemLine,
                                          BadLine{"AcknowledgementChanged", 'R', 0, Slip::Changed}),
                          [](const auto& info) { return std::string(info.param.name); });
 
+// The loader waits longer than the host for an answer, and keeps its old firmware until the end.
+TEST_F(XModem, SaysTheEndUntilItIsHeard) {
+    transfer.Timeout = std::chrono::milliseconds(200);
+    firmware.atEnd(emulator::Firmware::End::Told, 3000);
+    const Bytes file = numbers(200);
+    for (const char who : {'H', 'R'}) {
+        transfer.OnPercent = [&](int percent) {
+            if (percent == 100) device.disturb(who, 0, Slip::Missing);
+        };
+        const bool isTold = transfer.SendFile(file);
+        EXPECT_EQ(isTold, who == 'H') << "the register is silent once it restarts";
+        EXPECT_EQ(firmware.image(), file);
+    }
+}
+
 // Line noise or a busy computer may cost a block or an answer. The loader goes on waiting.
 TEST_F(XModem, TakesALateAnswer) {
     transfer.Timeout = std::chrono::milliseconds(200);
