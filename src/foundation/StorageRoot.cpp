@@ -68,7 +68,8 @@ namespace {
 // Cashiers may not create them in the machine's folder. Earlier versions let only one account write
 // there, or the group also around them.
 void provideSalesFolders() {
-    for (const std::string_view name : {cardNotes, updateNotes, copiesInDatabases, copiesAsText}) {
+    for (const std::string_view name :
+         {receiptNotes, updateNotes, copiesInDatabases, copiesAsText}) {
         const Path folder = commonDataFolder() / name;
         createFolder(folder, Access::GroupWrites);
         letGroupWrite(folder, true);

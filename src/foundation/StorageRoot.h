@@ -39,8 +39,8 @@ Path settingsFolder();
 Access settingsAccess();
 
 // What every sale writes has folders of its own in there, where each of those accounts may write:
-// notes of card payments and of firmware updates, and copies of receipts.
-inline constexpr std::string_view cardNotes = "Pinpad", updateNotes = "Updates",
+// notes of documents, card payments and firmware updates, and copies of receipts.
+inline constexpr std::string_view receiptNotes = "Pinpad", updateNotes = "Updates",
                                   copiesInDatabases = "Documents/DB",
                                   copiesAsText = "Documents/TXT";
 Access salesAccess();

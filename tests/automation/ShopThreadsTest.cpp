@@ -289,7 +289,7 @@ TEST_F(ShopThreads, SilentServicesAndAMissingFolderHoldNobodyUp) {
         errors += line.find("[ERROR]") != line.npos;
         EXPECT_THAT(line, Not(HasSubstr("geheim")));
     }
-    EXPECT_LT(errors, 25) << "one for each document and place";
+    EXPECT_LT(errors, 30) << "one for each document and place, and what is lost in the end";
 }
 
 }  // namespace

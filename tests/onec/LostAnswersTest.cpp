@@ -312,6 +312,19 @@ TEST_F(Device1C, TakesNoReceiptOfAnotherProgramForItsOwn) {
     EXPECT_NE(failure([&] { receipts::CloseCheck(object, 10, 0, 0, 0, 0); }), "");
 }
 
+// Twice: behind the closing itself, and when the next one has just found it.
+TEST_F(Device1C, TellsOfAClosedShiftThoughTheProgramIsKilled) {
+    object.Open3();
+    call([&] { printing::OpenShift(object); });
+    device.misbehave("41", Fault::Vanish, 1);
+    EXPECT_NE(failure([&] { printing::PrintZReport(object); }), "");
+    device.behave();
+    object.ApplyDeviceParams();
+    EXPECT_EQ(failure([&] { printing::PrintZReport(object); }), "") << "1C never hears of it";
+    EXPECT_EQ(failure([&] { call([&] { printing::PrintZReport(object); }); }), "");
+    EXPECT_EQ(device.executed("41"), 1);
+}
+
 // 1C sells the line once more. The receipt must not have it twice.
 TEST_F(Device1C, CountsALineOnlyWithItsDiscount) {
     object.Open2();

@@ -12,6 +12,7 @@
 #include "foundation/StorageRoot.h"
 #include "foundation/Texts.h"
 #include "platform/HttpsClient.h"
+#include "platform/Machine.h"
 
 using nlohmann::json;
 
@@ -53,12 +54,15 @@ namespace {
 
 using namespace std::chrono_literals;
 
-std::mutex mutex;
+auto& mutex = lockedWhileForking(*new std::mutex);
 auto& unwritten = *new std::map<std::string, RegisterMemory>;  // lives as long as the process
 thread_local std::string callOfThread;
 
 Path fileOf(const std::string& serialNumber) {
-    return settingsFolder() / cardNotes / ("receipt-" + percentEncode(serialNumber) + ".json");
+    constexpr std::size_t longest = 100;  // the address of a service may be longer
+    std::string name = percentEncode(serialNumber);
+    if (name.size() > longest) name = Sha256(bytesOf(name));
+    return settingsFolder() / receiptNotes / ("receipt-" + name + ".json");
 }
 
 // Earlier versions kept all but the payments in each user's settings.
