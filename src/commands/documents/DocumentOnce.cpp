@@ -15,6 +15,8 @@ namespace {
 
 const TLogger logger("DocumentOnce");
 
+constexpr std::string_view runningDocuments = "Documents";
+
 bool isCash(const ExpectedDocument& expected) { return expected.counter != 0; }
 bool isReport(const ExpectedDocument& expected) {
     return !isCash(expected) && !documents::IsSale(expected);
@@ -43,6 +45,7 @@ DocumentOnce::DocumentOnce(DocumentRegister& device, std::string serialNumber, s
 void DocumentOnce::settle(OwedDocument owed) try {
     const bool isSame = owed.call == call_, wasKnown = owed.made != 0;
     if (wasKnown && !isSame) return;
+    if (MachineMark::IsSet(runningDocuments, owed.call)) return;  // another program makes it now
     if (!wasKnown && (isSame || !isReport(owed.expected))) owed.made = findAfter(owed);
     if (owed.made != 0 && isStillMeant(owed)) {
         exists_ |= isSame;
@@ -95,6 +98,7 @@ int DocumentOnce::make(FunctionRef<int()> command) {
     const auto before = device_.last(expected_);
     if (!before) return command();
     const OwedDocument owed = {call_, expected_, *before};
+    running_ = MachineMark(runningDocuments, call_);
     note(owed);  // the program may not live to see the answer
     constexpr int attempts = 3;
     for (int attempt = 1;; ++attempt) {

@@ -16,6 +16,7 @@
 #include <string>
 
 #include "commands/documents/RegisterMemory.h"
+#include "platform/MachineLock.h"
 
 namespace talvex {
 
@@ -63,6 +64,7 @@ class DocumentOnce {
     DocumentRegister& device_;
     const std::string serialNumber_, call_;
     ExpectedDocument expected_;
+    MachineMark running_;
     StoredDocument document_;
     bool exists_ = false, isUnsettled_ = false;
 };
