@@ -111,6 +111,7 @@ void TPinpadOrvikPlugin::BeforeCommand(std::uint16_t command) {
     if (driver_.FECRMode != mode::ReceiptOpen) return;
     const int document = driver_.DocumentNumber;
     const int kind = driver_.FECRMode8Status;
+    const bool hasNoPaper = driver_.ECRAdvancedMode == submode::PaperRanOut;
 
     auto payment = earlier(document, kopecks > 0);
     if (payment && closesReceipt(command)) payment = settled(*payment);
@@ -124,6 +125,7 @@ void TPinpadOrvikPlugin::BeforeCommand(std::uint16_t command) {
     constexpr int sale = 0, purchase = 1;
     if (payment || kopecks == 0 || (kind != sale && kind != purchase)) return;
     if (!fitsReceipt(command)) return;  // the register will refuse
+    if (hasNoPaper) driver_.Check(driver_.letPrinterFinish());
     const MachineLock held = takeTerminal();
     pay(document, kind == purchase, kopecks);
     logger.Debug("BeforeCommand.end {:02X}", command);

@@ -6,11 +6,13 @@
 
 #include "commands/PrinterFixture.h"
 #include "commands/declarative/DeclarativeCheck.h"
+#include "commands/paper/Paper.h"
 #include "commands/sales/Sales.h"
 #include "commands/shifts/Shifts.h"
 #include "emulator/till/Till.h"
 #include "foundation/CodePage.h"
 #include "foundation/StorageRoot.h"
+#include "platform/MachineLock.h"
 #include "plugins/pinpad/CardTerminal.h"
 #include "plugins/pinpad/PinpadOrvikPlugin.h"
 
@@ -157,6 +159,17 @@ TEST_F(Pinpad, RefusalLeavesTheReceiptOpen) {
     EXPECT_EQ(printer.ResultCodeDescription,
               "Pinpad error: 1000, Ошибка пинпада - Неизвестная ошибка, 03E8");
     EXPECT_EQ(closed(), 0);
+}
+
+TEST_F(Pinpad, ChargesNothingWhileTheRegisterAwaitsPaper) {
+    till.runOutOfPaper();
+    printer.StringForPrinting = "Чай";
+    EXPECT_EQ(paper::PrintString(printer), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(sales::CloseCheck(printer), -34);
+    EXPECT_THAT(terminal.ledger(), IsEmpty());
+    till.loadPaper();
+    EXPECT_EQ(sales::CloseCheck(printer), 0) << printer.ResultCodeDescription;
+    EXPECT_THAT(terminal.ledger(), ElementsAre(charged));
 }
 
 TEST_F(Pinpad, ARepeatedCloseUsesThePayment) {
