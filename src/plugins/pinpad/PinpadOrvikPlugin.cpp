@@ -151,8 +151,10 @@ std::optional<CardPayment> TPinpadOrvikPlugin::earlier(int document, bool paysBy
     const std::string& call = CardPaysFor::call();
     std::optional<CardPayment> paid = find(call);
     if (!paid) return std::nullopt;
-    if (call.empty() && wasLost && paid->document == document)
-        takeFromReceipt(paid->document = CardPayment::lostReceipt);
+    if (call.empty() && wasLost && paid->document == document) {
+        paid->document = CardPayment::lostReceipt;
+        takeFromReceipt(CardPayment::lostReceipt);
+    }
     const bool wasMeant = paid->document == CardPayment::lostReceipt;
     const bool isMeant =
         call.empty() ? paid->document == document : std::time(nullptr) - paid->startedAt < longest;
