@@ -58,11 +58,13 @@ auto& mutex = lockedWhileForking(*new std::mutex);
 auto& unwritten = *new std::map<std::string, RegisterMemory>;  // lives as long as the process
 thread_local std::string callOfThread;
 
+constexpr std::string_view filePrefix = "receipt-";
+
 Path fileOf(const std::string& serialNumber) {
     constexpr std::size_t longest = 100;  // the address of a service may be longer
     std::string name = percentEncode(serialNumber);
     if (name.size() > longest) name = Sha256(bytesOf(name));
-    return settingsFolder() / receiptNotes / ("receipt-" + name + ".json");
+    return settingsFolder() / receiptNotes / fmt::format("{}{}.json", filePrefix, name);
 }
 
 // Earlier versions kept all but the payments in each user's settings.
@@ -167,6 +169,20 @@ std::string remember(const std::string& serialNumber,
     const json known = memory;
     change(memory);
     return json(memory) == known ? std::string() : write(serialNumber, memory);
+}
+
+std::vector<std::string> rememberedRegisters() {
+    const std::lock_guard guard(mutex);
+    std::vector<std::string> numbers;
+    for (const auto& [number, memory] : unwritten) numbers.push_back(number);
+    std::error_code error;  // without a folder there are none
+    for (const auto& file :
+         std::filesystem::directory_iterator(settingsFolder() / receiptNotes, error)) {
+        const std::string name = file.path().stem().string();
+        if (name.starts_with(filePrefix) && file.path().extension() == ".json")
+            numbers.push_back(name.substr(filePrefix.size()));
+    }
+    return numbers;
 }
 
 void forget(const std::string& serialNumber, const std::string& call) {

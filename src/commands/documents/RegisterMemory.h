@@ -41,7 +41,7 @@ struct CardPayment {
     bool isDone = false;         // false: nobody has seen how it ended
     std::int64_t rrn = 0;
     std::string slip;
-    std::string terminal;  // its address
+    std::string terminal;  // its address, unless it has forgotten how it ended
 };
 
 // A document that was sent to a cloud service.
@@ -71,6 +71,7 @@ struct RegisterMemory {
 RegisterMemory recall(const std::string& serialNumber);
 std::string remember(const std::string& serialNumber,
                      const std::function<void(RegisterMemory&)>& change);
+std::vector<std::string> rememberedRegisters();  // by their serial numbers
 
 // The caller has got the answer to its call: the next one like it is another.
 void forget(const std::string& serialNumber, const std::string& call);

@@ -35,9 +35,11 @@ class ReceiptSum {
     int lines_ = 0;
 };
 
-// What a closing makes of the register's subtotal. A percentage below zero is a surcharge.
+// What a closing makes of the register's subtotal. A percentage below zero is a surcharge; the
+// register gets it in hundredths.
 inline Currency closingTotal(Currency subtotal, double discount, Currency rounding = {}) {
-    const std::int64_t kopecks = Round2(static_cast<double>(subtotal.units) * discount / 10'000);
+    const double part = static_cast<double>(Round2(discount * 100)) / 1'000'000;
+    const std::int64_t kopecks = Round2(static_cast<double>(subtotal.units) * part);
     return {subtotal.units - kopecks * 100 - rounding.units};
 }
 

@@ -22,6 +22,7 @@ class ReceiptWatch {
 
     // Whether that has happened since the plug-in has asked last, by a count that it keeps.
     bool hasLostOne(int& seen) const { return std::exchange(seen, unseenEnds_) != unseenEnds_; }
+    bool isOpen() const { return isOpen_ && !isUnknown_; }
 
   private:
     void note(bool isOpen);

@@ -19,11 +19,6 @@ const TLogger logger("TOFDYaSlipPlugin");
 
 constexpr std::size_t storageDigits = 16;
 
-bool beginsReceipt(Act act) {
-    return act == Act::OpenReceipt || act == Act::Item || act == Act::FiscalItem ||
-           act == Act::DiscountedItem;
-}
-
 int typeOf(Act act) {
     return act == Act::OpenShift    ? fiscal::ShiftOpening
            : act == Act::CloseShift ? fiscal::ShiftClosing
@@ -68,13 +63,16 @@ bool TOFDYaSlipPlugin::isActive() const {
 bool TOFDYaSlipPlugin::HandlesAfter(std::uint16_t command) const {
     const Act act = actOf(command);
     return isActive() && driver_.ResultCode == result::Success &&
-           (act == Act::PrintLine || beginsReceipt(act) || needsNoReceipt(act) ||
-            closesReceipt(command) || cancelsReceipt(command));
+           (act == Act::PrintLine || (driver_.Receipts().isOpen() && !isReceiptOpen_) ||
+            needsNoReceipt(act) || closesReceipt(command) || cancelsReceipt(command));
 }
 
 void TOFDYaSlipPlugin::AfterCommand(std::uint16_t command) {
     const Act act = actOf(command);
+    const bool ends = closesReceipt(command) || cancelsReceipt(command);
     if (driver_.Receipts().hasLostOne(unseenEnds_)) forget();
+    // Also one whose first item had no answer.
+    if (ends || driver_.Receipts().isOpen()) openReceipt();
     if (act == Act::PrintLine) {
         text_.append(driver_.StringForPrinting).append("\r\n");
         return readDocument();
@@ -85,9 +83,7 @@ void TOFDYaSlipPlugin::AfterCommand(std::uint16_t command) {
     } else if (closesReceipt(command)) {
         isReceiptOpen_ = false;
         expectReceipt(command);
-    } else if (beginsReceipt(act)) {
-        openReceipt();
-    } else {
+    } else if (needsNoReceipt(act) && act != Act::OpenReceipt) {
         sendText();
         const bool isFiscal = act != Act::Report && act != Act::CashIn && act != Act::CashOut;
         if (isFiscal) expect({{typeOf(act)}});

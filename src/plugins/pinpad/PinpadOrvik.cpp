@@ -141,8 +141,8 @@ std::int64_t TPinpadOrvik::readNumber(std::uint16_t number) {
 }
 
 // A terminal that has done nothing yet may refuse to tell, or tell nothing.
-std::int64_t TPinpadOrvik::ReadRRN() try {
-    const Bytes data = ReadRegister(RRN);
+std::int64_t TPinpadOrvik::readIfTold(std::uint16_t number) try {
+    const Bytes data = ReadRegister(number);
     return data.size() > numberSize ? 0 : BCDStrToInt2(data);
 } catch (const EPinpadRefusal&) {
     return 0;
@@ -173,7 +173,7 @@ void TPinpadOrvik::waitUntilIdle(std::string_view failure) {
 TPinpadOutcome TPinpadOrvik::readOutcome() {
     if (const std::int64_t code = readNumber(FinishCode)) throw ENotCharged(errorText(code));
     TPinpadOutcome outcome;
-    outcome.rrn = ReadRRN();
+    outcome.rrn = readIfTold(RRN);
     try {
         outcome.slip = ReadSlip();
     } catch (const EPinpadRefusal& error) {
@@ -187,7 +187,7 @@ TPinpadOutcome TPinpadOrvik::Transaction(OperationType type, std::int64_t kopeck
                                          FunctionRef<void(std::int64_t lastRRN)> starts) {
     const Bytes sum = digitPairs(kopecks);
     waitUntilIdle("Pinpad: Выполняется предыдущая операция");
-    const std::int64_t last = ReadRRN();
+    const std::int64_t last = readIfTold(RRN);
     SetRegister(CurrencyCode, roubles);
     SetRegister(Sum, sum);
     if (type != Payment) SetRegister(RRN, digitPairs(0));
@@ -201,12 +201,15 @@ TPinpadOutcome TPinpadOrvik::Transaction(OperationType type, std::int64_t kopeck
     return readOutcome();
 }
 
-// The RRN first: a terminal that was replaced may have no finish code to tell.
-std::optional<TPinpadOutcome> TPinpadOrvik::OutcomeSince(std::int64_t lastRRN) try {
+std::optional<TPinpadOutcome> TPinpadOrvik::OutcomeSince(std::int64_t lastRRN,
+                                                         std::int64_t kopecks) try {
     waitUntilIdle("Pinpad: Выполняется предыдущая операция");
-    const std::int64_t rrn = ReadRRN();
-    if (rrn == 0 || rrn == lastRRN) return std::nullopt;
-    return readOutcome();
+    const std::int64_t rrn = readIfTold(RRN), sum = readIfTold(Sum);
+    if (rrn == lastRRN) return std::nullopt;
+    if (sum != 0 && sum != kopecks) return TPinpadOutcome();
+    if (rrn != 0) return readOutcome();
+    // One that was reset or replaced knows of no failure, either.
+    return readIfTold(FinishCode) != 0 ? std::nullopt : std::optional(TPinpadOutcome());
 } catch (const ENotCharged&) {
     return std::nullopt;
 }

@@ -46,15 +46,15 @@ class TPinpadOrvik {
                                FunctionRef<void(std::int64_t lastRRN)> starts);
 
     // What came of an operation that `starts` heard of, once it has ended. Nothing when no money
-    // has moved since.
-    std::optional<TPinpadOutcome> OutcomeSince(std::int64_t lastRRN);
+    // has moved since; without an RRN the terminal cannot tell.
+    std::optional<TPinpadOutcome> OutcomeSince(std::int64_t lastRRN, std::int64_t kopecks);
 
   private:
     Bytes SendCommand(ByteView request);
     void SetRegister(std::uint16_t number, ByteView value);
     Bytes ReadRegister(std::uint16_t number);
     std::int64_t readNumber(std::uint16_t number);
-    std::int64_t ReadRRN();  // 0 for none
+    std::int64_t readIfTold(std::uint16_t number);  // or 0
     std::string ReadSlip();
     void waitUntilIdle(std::string_view failure);
     TPinpadOutcome readOutcome();

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "commands/FiscalPrinter.h"
+#include "commands/Patience.h"
 #include "commands/paper/Paper.h"
 #include "commands/sales/Acts.h"
 #include "commands/sales/ReceiptSum.h"
@@ -14,6 +15,7 @@
 #include "foundation/Format.h"
 #include "foundation/PluginSettings.h"
 #include "foundation/Texts.h"
+#include "platform/HttpsClient.h"
 #include "plugins/PrintLines.h"
 #include "plugins/pinpad/PinpadOrvik.h"
 
@@ -69,56 +71,62 @@ TPinpadOrvik TPinpadOrvikPlugin::terminal() const {
     return {params_.Host, std::chrono::milliseconds(params_.TransactionTimeout)};
 }
 
-// Summ1 is cash.
-std::int64_t TPinpadOrvikPlugin::cardPart(std::uint16_t command) const {
+// In kopecks, as the register rounds each sum. The first one is cash.
+std::int64_t TPinpadOrvikPlugin::paid(std::uint16_t command, std::size_t first,
+                                      std::size_t last) const {
     using Printer = TFiscalPrinter;
-    constexpr Currency Printer::*summs[] = {&Printer::Summ2,  &Printer::Summ3,  &Printer::Summ4,
-                                            &Printer::Summ5,  &Printer::Summ6,  &Printer::Summ7,
-                                            &Printer::Summ8,  &Printer::Summ9,  &Printer::Summ10,
-                                            &Printer::Summ11, &Printer::Summ12, &Printer::Summ13};
-    const bool inDetail = actOf(command) == Act::CloseReceiptInDetail;
-    Currency sum;
-    for (const auto summ : std::span(summs).first(inDetail ? std::size(summs) : 3))
-        sum.units += (driver_.*summ).units;
-    return toKopecks(sum);
+    constexpr Currency Printer::*summs[] = {
+        &Printer::Summ1,  &Printer::Summ2,  &Printer::Summ3,  &Printer::Summ4,
+        &Printer::Summ5,  &Printer::Summ6,  &Printer::Summ7,  &Printer::Summ8,
+        &Printer::Summ9,  &Printer::Summ10, &Printer::Summ11, &Printer::Summ12,
+        &Printer::Summ13, &Printer::Summ14, &Printer::Summ15, &Printer::Summ16};
+    const std::size_t known = actOf(command) == Act::CloseReceiptInDetail ? std::size(summs) : 4;
+    std::int64_t kopecks = 0;
+    for (std::size_t type = first; type <= std::min(last, known); ++type)
+        kopecks += toKopecks(driver_.*summs[type - 1]);
+    return kopecks;
 }
 
-std::int64_t TPinpadOrvikPlugin::mostToPay(std::uint16_t command) {
-    const Currency rounding = {driver_.RoundingSumm * 100};
+// Whether the register will take the payments. It rounds a discount in its own way and may let the
+// kopecks of a total go; what it takes without a charge is given away.
+bool TPinpadOrvikPlugin::fitsReceipt(std::uint16_t command) {
+    constexpr std::int64_t rouble = 100;
+    const std::int64_t cash = paid(command, 1, 1), others = paid(command, 2, 16);
+    const bool isFiscal = closesFiscally(command);
+    const double discount = isFiscal ? 0 : driver_.DiscountOnCheck;
+    const Currency rounding = {isFiscal ? driver_.RoundingSumm * 100 : 0};
     driver_.Check(sales::CheckSubTotal(driver_));
-    return toKopecks(closesFiscally(command)
-                         ? closingTotal(driver_.Summ1, 0, rounding)
-                         : closingTotal(driver_.Summ1, driver_.DiscountOnCheck));
+    const std::int64_t total = toKopecks(closingTotal(driver_.Summ1, discount, rounding));
+    return others <= total + (discount != 0) && cash + others > total - rouble;
 }
 
 void TPinpadOrvikPlugin::BeforeCommand(std::uint16_t command) {
     logger.Debug("BeforeCommand.begin {:02X}", command);
     slip_.reset();
     driver_.PluginsEnabled = false;  // these questions are not the host's
-    const std::int64_t kopecks = closesReceipt(command) ? cardPart(command) : 0;
+    const std::int64_t kopecks = closesReceipt(command) ? paid(command, 2, 13) : 0;
     hasPayments_ = kopecks > 0 || !recall(registerNumber()).payments.empty();
     if (!hasPayments_) return;
     driver_.Check(driver_.GetECRStatus());
     if (driver_.FECRMode != mode::ReceiptOpen) return;
     const int document = driver_.DocumentNumber;
     const int kind = driver_.FECRMode8Status;
+    const bool hasNoPaper = driver_.ECRAdvancedMode == submode::PaperRanOut;
 
-    auto paid = earlier(document, kopecks > 0);
-    if (paid && !paid->isDone && closesReceipt(command)) paid = settle(*paid);
-    if (paid) slip_ = paid->slip;
+    auto payment = earlier(document, kopecks > 0);
+    if (payment && closesReceipt(command)) payment = settled(*payment);
+    if (payment) slip_ = payment->slip;
     if (cancelsReceipt(command)) return;
-    if (paid && paid->kopecks != kopecks)
-        RaiseError(
-            result::OtherFailure,
-            Format(GetRes("Pinpad: По этому чеку картой уже оплачено %s"), toText(paid->kopecks)));
+    if (payment && payment->kopecks != kopecks)
+        RaiseError(result::OtherFailure,
+                   Format(GetRes("Pinpad: По этому чеку картой уже оплачено %s"),
+                          toText(payment->kopecks)));
     // A sale returned by card is paid back at the terminal, by the cashier.
     constexpr int sale = 0, purchase = 1;
-    if (paid || kopecks <= 0 || (kind != sale && kind != purchase)) return;
-    if (kopecks > mostToPay(command)) return;  // the register will refuse
-
-    // The next operation hides from the terminal what became of the last one.
-    for (const CardPayment& other : recall(registerNumber()).payments)
-        if (!other.isDone) settle(other);
+    if (payment || kopecks == 0 || (kind != sale && kind != purchase)) return;
+    if (!fitsReceipt(command)) return;  // the register will refuse
+    if (hasNoPaper) driver_.Check(driver_.letPrinterFinish());
+    const MachineLock held = takeTerminal();
     pay(document, kind == purchase, kopecks);
     logger.Debug("BeforeCommand.end {:02X}", command);
 }
@@ -136,25 +144,23 @@ void TPinpadOrvikPlugin::failOnce(const std::string& what) {
 std::optional<CardPayment> TPinpadOrvikPlugin::earlier(int document, bool paysByCard) {
     constexpr std::int64_t longest = 10 * 60;  // s
     const bool wasLost = driver_.Receipts().hasLostOne(unseenEnds_);
-    const RegisterMemory memory = recall(registerNumber());
-    if (memory.isDamaged && paysByCard) {
+    if (paysByCard && recall(registerNumber()).isDamaged) {
         remember(registerNumber(), [](RegisterMemory& damaged) { damaged.isDamaged = false; });
         failOnce(GetRes("Запись о прежней оплате картой не читается"));
     }
     const std::string& call = CardPaysFor::call();
-    const auto found = std::ranges::find(memory.payments, call, &CardPayment::call);
-    if (found == memory.payments.end()) return std::nullopt;
-    std::optional<CardPayment> paid = *found;
+    std::optional<CardPayment> paid = find(call);
+    if (!paid) return std::nullopt;
     if (call.empty() && wasLost && paid->document == document) {
         paid->document = CardPayment::lostReceipt;
-        note(*paid);
+        takeFromReceipt(CardPayment::lostReceipt);
     }
     const bool wasMeant = paid->document == CardPayment::lostReceipt;
     const bool isMeant =
         call.empty() ? paid->document == document : std::time(nullptr) - paid->startedAt < longest;
     if (isMeant) return paid;
     if (!paysByCard) return std::nullopt;
-    if (!paid->isDone) paid = settle(*paid);
+    paid = settled(*paid);
     if (!paid) return std::nullopt;
     end(*paid);
     // The register has lost the receipt, and the same customer may stand there with another one.
@@ -174,7 +180,7 @@ void TPinpadOrvikPlugin::pay(int document, bool isRefund, std::int64_t kopecks) 
         const auto [rrn, slip] = terminal().Transaction(type, kopecks, [&](std::int64_t lastRRN) {
             payment.lastRRN = lastRRN;
             const std::string failure = note(payment);
-            if (!failure.empty()) RaiseError(result::OtherFailure, failure);
+            if (!failure.empty()) throw ENotCharged(failure);
         });
         payment.isDone = true;
         payment.rrn = rrn;
@@ -187,23 +193,61 @@ void TPinpadOrvikPlugin::pay(int document, bool isRefund, std::int64_t kopecks) 
     note(payment);
 }
 
-// How an operation has ended whose end nobody saw. Nothing when it took no money. A spare terminal
-// cannot tell.
-std::optional<CardPayment> TPinpadOrvikPlugin::settle(CardPayment payment) {
-    if (!payment.terminal.empty() && payment.terminal != params_.Host) {
-        erase(payment.call);
-        failOnce(Format(GetRes("Оплата картой на терминале %s не завершена"), payment.terminal));
-    }
-    const auto outcome = terminal().OutcomeSince(payment.lastRRN);
-    if (!outcome) {
-        erase(payment.call);
-        return std::nullopt;
-    }
-    payment.isDone = true;
-    payment.rrn = outcome->rrn;
-    payment.slip = outcome->slip;
-    note(payment);
-    return payment;
+// One operation at a time, from whichever till. The next one hides from the terminal what became of
+// the last one, so that is noted first.
+MachineLock TPinpadOrvikPlugin::takeTerminal() {
+    const Patience patience(std::chrono::milliseconds(params_.TransactionTimeout),
+                            std::chrono::milliseconds(100));
+    MachineLock terminalLock("Pinpad-" + percentEncode(params_.Host));
+    while (!terminalLock.tryLock())
+        if (!patience.again())
+            RaiseError(result::OtherFailure, GetRes("Pinpad: Выполняется предыдущая операция"));
+    for (const std::string& number : rememberedRegisters())
+        for (const CardPayment& payment : recall(number).payments)
+            if (!payment.isDone && payment.terminal == params_.Host) settle(number, payment);
+    return terminalLock;
+}
+
+void TPinpadOrvikPlugin::settle(const std::string& number, const CardPayment& unfinished) const {
+    const auto outcome = terminal().OutcomeSince(unfinished.lastRRN, unfinished.kopecks);
+    remember(number, [&](RegisterMemory& memory) {
+        const auto payment =
+            std::ranges::find(memory.payments, unfinished.call, &CardPayment::call);
+        if (payment == memory.payments.end()) return;
+        if (!outcome) {
+            memory.payments.erase(payment);
+        } else if (outcome->rrn == 0) {
+            payment->terminal.clear();
+        } else {
+            payment->isDone = true;
+            payment->rrn = outcome->rrn;
+            payment->slip = outcome->slip;
+        }
+    });
+}
+
+// Nothing when it took no money. A terminal that was reset cannot tell, nor can a spare one.
+std::optional<CardPayment> TPinpadOrvikPlugin::settled(const CardPayment& payment) {
+    if (payment.isDone) return payment;
+    takeTerminal();
+    const auto known = find(payment.call);
+    if (!known || known->isDone) return known;
+    erase(payment.call);
+    failOnce(Format(GetRes("Оплата картой на %s не завершена"), toText(payment.kopecks)));
+}
+
+std::optional<CardPayment> TPinpadOrvikPlugin::find(const std::string& call) {
+    const auto payments = recall(registerNumber()).payments;
+    const auto found = std::ranges::find(payments, call, &CardPayment::call);
+    return found == payments.end() ? std::nullopt : std::optional(*found);
+}
+
+// What was paid for a receipt that the host had made itself.
+void TPinpadOrvikPlugin::takeFromReceipt(int reason) {
+    remember(registerNumber(), [&](RegisterMemory& memory) {
+        for (CardPayment& payment : memory.payments)
+            if (payment.call.empty()) payment.document = reason;
+    });
 }
 
 std::string TPinpadOrvikPlugin::note(const CardPayment& payment) {
@@ -240,16 +284,13 @@ void TPinpadOrvikPlugin::AfterCommand(std::uint16_t command) {
     if (!hasPayments_ || !HandlesBefore(command)) return;
     logger.Debug("AfterCommand.begin {:02X}", command);
     if (closesReceipt(command) && slip_) erase(CardPaysFor::call());
-    for (CardPayment payment : recall(registerNumber()).payments) {
-        // The host itself has cancelled the receipt that it had made. What was handed over whole
-        // may come again, until the register makes another document.
-        if (cancelsReceipt(command)) {
-            if (!slip_ || !payment.call.empty()) continue;
-            payment.document = CardPayment::noReceipt;
-            note(payment);
-        }
-        if (payment.isDone) end(payment);
-    }
+    // The host itself has cancelled the receipt that it had made. What was handed over whole may
+    // come again, until the register makes another document.
+    if (cancelsReceipt(command) && slip_) takeFromReceipt(CardPayment::noReceipt);
+    for (const CardPayment& payment : recall(registerNumber()).payments)
+        if (payment.isDone &&
+            (closesReceipt(command) || payment.document == CardPayment::noReceipt))
+            end(payment);
     if (closesReceipt(command) && slip_) {
         delayedSlip_ = *std::exchange(slip_, std::nullopt);
         printSlip(delayedSlip_);

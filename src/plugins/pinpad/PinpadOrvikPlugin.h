@@ -10,6 +10,7 @@
 
 #include "commands/Plugin.h"
 #include "commands/documents/RegisterMemory.h"
+#include "platform/MachineLock.h"
 
 namespace talvex {
 
@@ -43,10 +44,14 @@ class TPinpadOrvikPlugin : public IDriverPlugin {
     std::optional<CardPayment> earlier(int document, bool paysByCard);
     [[noreturn]] static void failOnce(const std::string& what);
     TPinpadOrvik terminal() const;
-    std::int64_t cardPart(std::uint16_t command) const;
-    std::int64_t mostToPay(std::uint16_t command);
+    std::int64_t paid(std::uint16_t command, std::size_t first, std::size_t last) const;
+    bool fitsReceipt(std::uint16_t command);
     void pay(int document, bool isRefund, std::int64_t kopecks);
-    std::optional<CardPayment> settle(CardPayment payment);
+    MachineLock takeTerminal();
+    void settle(const std::string& number, const CardPayment& unfinished) const;
+    std::optional<CardPayment> settled(const CardPayment& payment);
+    std::optional<CardPayment> find(const std::string& call);
+    void takeFromReceipt(int reason);
     std::string note(const CardPayment& payment);  // gives why that is not possible, or nothing
     void erase(const std::string& call);
     void end(const CardPayment& payment);

@@ -146,6 +146,24 @@ TEST_F(OFDSlipThreads, AreNeverThoseOfAnotherDocument) {
                             fmt::format("{} сверка итогов", last + 1)));
 }
 
+TEST_F(OFDSlipThreads, TellOfTheReceiptBeforeWhenTheNextOneBeganWithoutAnAnswer) {
+    start();
+    std::vector<std::string> expected;
+    for (const char* then : {"close", "print", "cancel"}) {
+        sellWhole();
+        print(then);
+        expected.push_back(fmt::format("{} {}", till.documents().back().number, then));
+        device.misbehave("80", Fault::Cut, 2);
+        EXPECT_LT(sell(), 0);
+        if (then == std::string_view("print")) print("реклама");
+        EXPECT_EQ(then == std::string_view("cancel") ? sales::CancelCheck(printer) : close(), 0);
+        if (then == std::string_view("print"))
+            expected.push_back(fmt::format("{} реклама", till.documents().back().number));
+    }
+    sell();
+    EXPECT_EQ(slips(expected.size()), expected);
+}
+
 TEST_F(OFDSlipThreads, AreSentAgainAfterAWhileAndSlowNobodyDown) {
     ofd.behave(Manner::Cut);
     start();

@@ -54,6 +54,19 @@ class CardTerminal {
         refusals_[request] = answer;
     }
     void answerAtOnce() { polls_ = 0; }
+    void declineCard(bool declines) { declines_ = declines; }
+    void cutBehindCharge() { cutsBehindCharge_ = true; }  // once
+    void charge(const std::string& sum) {                 // for somebody else's till
+        const std::lock_guard guard(mutex_);
+        sum_ = sum;
+        ++operations_;
+    }
+    void reset() {  // it forgets what it has done
+        const std::lock_guard guard(mutex_);
+        sum_ = nothing;
+        operations_ = 0;
+        isDeclined_ = false;
+    }
 
     std::vector<std::string> ledger() const {
         const std::lock_guard guard(mutex_);
@@ -78,7 +91,7 @@ class CardTerminal {
         }
         for (const std::uint8_t byte : emulator::fromHex(answerTo(emulator::toHex(request))))
             if (!passes() || send(line, &byte, 1, MSG_NOSIGNAL) != 1) return false;
-        return true;
+        return request[2] != 0xF1 || request[3] != 3 || !cutsBehindCharge_.exchange(false);
     }
 
     std::string answerTo(const std::string& request) {
@@ -91,13 +104,16 @@ class CardTerminal {
             if (number == "04") sum_ = request.substr(15);
             if (number == "03") {
                 busy_ = polls_;
+                isDeclined_ = declines_;
+                if (isDeclined_) return "02 00 00 00";
                 ledger_.push_back(request.substr(15) + ": " + sum_);
                 ++operations_;
             }
             return "02 00 00 00";
         }
         if (number == "07") return busy_-- > 0 ? "03 00 00 00 01" : (busy_ = 0, "03 00 00 00 00");
-        if (number == "08") return "03 00 00 00 00";
+        if (number == "04") return "08 00 00 00 " + sum_;
+        if (number == "08") return isDeclined_ ? "04 00 00 00 10 00" : "03 00 00 00 00";
         if (number == "09") {
             if (operations_ == 0) return "02 00 01 00";
             const std::string digits = std::to_string(120'000 + operations_);
@@ -107,6 +123,7 @@ class CardTerminal {
     }
 
     static constexpr int never = 1 << 30;
+    static constexpr auto nothing = "00 00 00 00 00 00";
 
     const std::string address_;
     const int listener_;
@@ -114,7 +131,9 @@ class CardTerminal {
     mutable std::mutex mutex_;
     std::map<std::string, std::string> refusals_;
     std::vector<std::string> ledger_, requests_;
-    std::string sum_;
+    std::string sum_ = nothing;
+    std::atomic<bool> declines_ = false, cutsBehindCharge_ = false;
+    bool isDeclined_ = false;
     std::atomic<int> polls_ = 1;  // while an operation lasts
     int busy_ = 0, operations_ = 0;
     std::jthread thread_;

@@ -2,14 +2,17 @@
 // is closed, and none for any other.
 
 #include <fstream>
+#include <future>
 
 #include "commands/PrinterFixture.h"
 #include "commands/declarative/DeclarativeCheck.h"
+#include "commands/paper/Paper.h"
 #include "commands/sales/Sales.h"
 #include "commands/shifts/Shifts.h"
 #include "emulator/till/Till.h"
 #include "foundation/CodePage.h"
 #include "foundation/StorageRoot.h"
+#include "platform/MachineLock.h"
 #include "plugins/pinpad/CardTerminal.h"
 #include "plugins/pinpad/PinpadOrvikPlugin.h"
 
@@ -76,12 +79,64 @@ TEST_F(Pinpad, ChargesBeforeTheReceiptClosesAndPrintsTheSlipAfter) {
     EXPECT_THAT(terminal.takeRequests(), IsEmpty());
 }
 
-// The register's subtotal does not know of it yet.
-TEST_F(Pinpad, ChargesTheSurchargeOfTheReceipt) {
-    printer.DiscountOnCheck = -5;
-    printer.Summ2 = {12'962'900};
-    EXPECT_EQ(sales::CloseCheck(printer), 0) << printer.ResultCodeDescription;
-    EXPECT_THAT(terminal.ledger(), ElementsAre("01: 00 00 00 12 96 29"));
+// What the terminal has charged, what the register has written down, and what the cashier was told.
+TEST_F(Pinpad, TerminalRegisterAndCashierAgree) {
+    struct Closing {
+        const char* name;
+        CommandCall close;
+        std::int64_t total;  // in kopecks, of a receipt over 1234.56
+    };
+    // 3.34 %, as the register gets it, or 56 kopecks let go.
+    printer.DiscountOnCheck = 3.336;
+    printer.RoundingSumm = 56;
+    const Closing closings[] = {{"85", &sales::CloseCheck, 119'333},
+                                {"8E", &sales::CloseCheckEx, 119'333},
+                                {"FF45", &sales::FNCloseCheckEx, 123'400},
+                                {"FF76", &sales::FNCloseCheckEx3, 123'400},
+                                {"FF78", &sales::FNCloseCheckEx4, 123'400}};
+    constexpr auto nothing = "";
+    const struct {
+        CommandCall sell;
+        std::string operation;  // at the terminal
+    } kinds[] = {{&sales::Sale, "01"}, {&sales::Buy, "03"}, {&sales::ReturnSale, nothing}};
+    const struct {
+        const char* name;
+        std::int64_t more, cash;
+        bool fits;
+    } sums[] = {{"whole", 0, 0, true},
+                {"with cash and change", -100'000, 150'000, true},
+                {"above", 2, 0, false},
+                {"above with cash", 2, 500, false},
+                {"below", -100, 0, false}};
+    terminal.answerAtOnce();
+    till.setMoney(241, 10'000'000);
+    ASSERT_EQ(sales::CancelCheck(printer), 0);
+    for (const auto& [name, close, total] : closings)
+        for (const auto& [sell, operation] : kinds)
+            for (const auto& sum : sums) {
+                SCOPED_TRACE(fmt::format("{} {} {}", name, operation, sum.name));
+                const auto charges = terminal.ledger();
+                const auto documents = till.documents().size();
+                ASSERT_EQ(sell(printer), 0) << printer.ResultCodeDescription;
+                printer.Summ1 = {sum.cash * 100};
+                printer.Summ2 = {(total + sum.more) * 100};
+                ASSERT_EQ(close(printer) == 0, sum.fits) << printer.ResultCodeDescription;
+                auto expected = charges;
+                if (sum.fits) {
+                    const emulator::Tag receipt = till.documents().back().content;
+                    ASSERT_EQ(receipt.part(1081).whole(), total + sum.more);
+                    const std::string digits = fmt::format("{:012}", total + sum.more);
+                    if (operation != nothing) {
+                        expected.push_back(operation + ":");
+                        for (int pair = 0; pair < 12; pair += 2)
+                            expected.back() += " " + digits.substr(pair, 2);
+                    }
+                } else {
+                    ASSERT_EQ(sales::CancelCheck(printer), 0) << printer.ResultCodeDescription;
+                }
+                ASSERT_EQ(till.documents().size(), documents + sum.fits);
+                ASSERT_EQ(terminal.ledger(), expected);
+            }
 }
 
 TEST_F(Pinpad, PrintsTheSlipWithItsEmptyLines) {
@@ -104,6 +159,17 @@ TEST_F(Pinpad, RefusalLeavesTheReceiptOpen) {
     EXPECT_EQ(printer.ResultCodeDescription,
               "Pinpad error: 1000, Ошибка пинпада - Неизвестная ошибка, 03E8");
     EXPECT_EQ(closed(), 0);
+}
+
+TEST_F(Pinpad, ChargesNothingWhileTheRegisterAwaitsPaper) {
+    till.runOutOfPaper();
+    printer.StringForPrinting = "Чай";
+    EXPECT_EQ(paper::PrintString(printer), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(sales::CloseCheck(printer), -34);
+    EXPECT_THAT(terminal.ledger(), IsEmpty());
+    till.loadPaper();
+    EXPECT_EQ(sales::CloseCheck(printer), 0) << printer.ResultCodeDescription;
+    EXPECT_THAT(terminal.ledger(), ElementsAre(charged));
 }
 
 TEST_F(Pinpad, ARepeatedCloseUsesThePayment) {
@@ -230,31 +296,82 @@ TEST_F(Pinpad, AWholeReceiptIsPaidOnceHoweverOftenItFails) {
     EXPECT_THAT(terminal.ledger(), ElementsAre(charged, charged, charged, charged));
 }
 
-// A spare terminal knows nothing of the first one's payments, and its own last one is another's.
-TEST_F(Pinpad, TakesNoPaymentOfASpareTerminalForItsOwn) {
-    const std::string unfinished =
-        R"({"document":DOC,"kopecks":123456,"lastRRN":0,"isDone":false,"rrn":0,"slip":"",)"
-        R"("terminal":"10.0.0.9"})";
-    printer.GetECRStatus();
-    std::string text = unfinished;
-    text.replace(text.find("DOC"), 3, std::to_string(printer.DocumentNumber));
-    createFolder(note.parent_path(), Access::OwnerOnly);
-    replaceFile(note, bytesOf(text), Access::OwnerOnly);
-    EXPECT_EQ(sales::CloseCheck(printer), -8);
-    EXPECT_THAT(printer.ResultCodeDescription, HasSubstr("на терминале 10.0.0.9 не завершена"));
-    EXPECT_THAT(terminal.ledger(), IsEmpty());
-    EXPECT_EQ(sales::CloseCheck(printer), 0) << printer.ResultCodeDescription;
-    EXPECT_THAT(terminal.ledger(), ElementsAre(charged));
+// The terminal was replaced or reset, or has served a till of another machine since.
+TEST_F(Pinpad, APaymentWhoseEndNobodyKnowsIsToldOnce) {
+    terminal.charge("00 00 00 00 50 00");  // a day like any other
+    const std::function<void()> accidents[] = {
+        [&] { terminal.reset(); },
+        [&] { terminal.charge("00 00 00 00 70 00"); },
+        [&] {
+            std::string text = std::string(charactersOf(readFile(note)));
+            text.replace(text.find(terminal.address()), terminal.address().size(), "10.0.0.9");
+            replaceFile(note, bytesOf(text), Access::OwnerOnly);
+        },
+    };
+    for (const auto& happen : accidents) {
+        const auto charges = terminal.ledger().size();
+        terminal.declineCard(true);
+        terminal.cutBehindCharge();
+        EXPECT_EQ(sales::CloseCheck(printer), -8);
+        terminal.declineCard(false);
+        happen();
+        EXPECT_EQ(sales::CloseCheck(printer), -8);
+        EXPECT_THAT(printer.ResultCodeDescription, HasSubstr("картой на 1234.56 не завершена"));
+        EXPECT_EQ(terminal.ledger().size(), charges);
+        EXPECT_EQ(sales::CloseCheck(printer), 0) << printer.ResultCodeDescription;
+        EXPECT_EQ(terminal.ledger().size(), charges + 1);
+        sell();
+    }
+}
 
+TEST_F(Pinpad, TwoTillsAtOneTerminalPayForThemselves) {
+    emulator::Register secondDevice;
+    emulator::Till secondTill(secondDevice);
+    secondTill.set(18, 1, 1, "0000000000000077");
+    TFiscalPrinter second;
+    second.ConnectionType = 6;
+    second.ConnectionParams() = printer.ConnectionParams();
+    second.ConnectionParams().TCPPort = secondDevice.listen();
+    second.Set_Password(30);
+    second.Plugins().Add(std::make_unique<TPinpadOrvikPlugin>(second));
+    ASSERT_EQ(shifts::OpenSession(second), 0) << second.ResultCodeDescription;
+    second.Price = {12'345'600};
+    second.Quantity = second.Department = 1;
+    for (const bool isDeclined : {true, false}) {
+        const auto charges = terminal.ledger().size();
+        terminal.declineCard(isDeclined);
+        terminal.cutBehindCharge();
+        EXPECT_EQ(sales::CloseCheck(printer), -8);
+        terminal.declineCard(false);
+        second.Summ2 = {};
+        EXPECT_EQ(sales::Sale(second), 0) << second.ResultCodeDescription;
+        second.Summ2 = {12'345'600};
+        EXPECT_EQ(sales::CloseCheck(second), 0) << second.ResultCodeDescription;
+        EXPECT_EQ(sales::CloseCheck(printer), 0) << printer.ResultCodeDescription;
+        EXPECT_EQ(terminal.ledger().size(), charges + 2) << isDeclined;
+        sell();
+    }
+
+    std::optional<MachineLock> busy("Pinpad-" + terminal.address());
+    EXPECT_TRUE(busy->tryLock());
+    terminal.takeRequests();
+    auto closing = std::async(std::launch::async, [&] { return sales::CloseCheck(printer); });
+    EXPECT_EQ(closing.wait_for(std::chrono::milliseconds(300)), std::future_status::timeout);
+    EXPECT_THAT(terminal.takeRequests(), IsEmpty());
+    busy.reset();
+    EXPECT_EQ(closing.get(), 0) << printer.ResultCodeDescription;
+}
+
+TEST_F(Pinpad, ADamagedNoteIsToldOnce) {
+    createFolder(note.parent_path(), Access::OwnerOnly);
     replaceFile(note, bytesOf("{"), Access::OwnerOnly);
-    sell();
     printer.Summ1 = std::exchange(printer.Summ2, {});
     EXPECT_EQ(sales::CloseCheck(printer), 0) << "cash: " << printer.ResultCodeDescription;
     sell();
     EXPECT_EQ(sales::CloseCheck(printer), -8);
     EXPECT_THAT(printer.ResultCodeDescription, HasSubstr("не читается"));
     EXPECT_EQ(sales::CloseCheck(printer), 0) << printer.ResultCodeDescription;
-    EXPECT_THAT(terminal.ledger(), ElementsAre(charged, charged));
+    EXPECT_THAT(terminal.ledger(), ElementsAre(charged));
     EXPECT_TRUE(exists(Path(note.string() + ".damaged")));
 }
 
