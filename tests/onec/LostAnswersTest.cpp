@@ -304,6 +304,7 @@ TEST_F(Device1C, SellsALineAgainThatNeverArrived) {
     object.Params.Timeout = 100;
     object.ApplyDeviceParams();
     EXPECT_NE(sell(), "");
+    device.behave();
     object.Params.Timeout = 2000;
     object.ApplyDeviceParams();
     EXPECT_EQ(sell(), "");
@@ -340,7 +341,7 @@ TEST_F(Device1C, TakesNoReceiptOfAnotherProgramForItsOwn) {
         Currency sum;
     } others[] = {{&ITalvex49::Sale, {30'000}}, {&ITalvex49::ReturnSale, {100'000}}};
     till.setMoney(241, 100'000);
-    object.Params.Timeout = 200;
+    object.Params.Timeout = 500;
     object.Open2();
     for (const auto& [operation, sum] : others) {
         int number = 0, shift = 0;

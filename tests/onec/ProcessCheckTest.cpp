@@ -386,10 +386,7 @@ TEST_F(ProcessCheck, NeverLacksWhatARestartHasLost) {
     const std::string package = sale(tea() + tea(), "CustomerEmail=\"a@b.ru\"");
     std::size_t made = 0;
     for (const char* lastAnswer : {"FF 0C 00", "FF 46 00"}) {
-        device.onPiece([&, answers = 0](const std::string& piece) mutable {
-            if (piece.starts_with("R") && piece.find(lastAnswer) != piece.npos && ++answers == 1)
-                till.loseReceipt();
-        });
+        loseReceiptBehind(lastAnswer);
         EXPECT_THAT(refusal(package), StartsWith("2000 ")) << lastAnswer;
         EXPECT_EQ(sales().size(), made);
         process(package);

@@ -351,11 +351,13 @@ TEST_F(Receipts3, WaitForAPrinterThatIsSlow) {
     EXPECT_EQ(made()[0].content.part(1084).all(1085).size(), 1u);
 
     till.printingTakes(0);
+    driver.set(&ITalvex49::Set_CommandRetryCount, 1);
     device.answer("FF 4D", "FF 4D 50");  // for good, behind an item that is sold
     const int before = device.executed("FF 46"), tags = device.executed("FF 4D");
-    const std::jthread hanging([&] {
-        while (device.executed("FF 4D") == tags) std::this_thread::yield();
-        device.answer("10", "10 50");  // it does not even tell that it prints: nobody waits longer
+    const std::jthread hanging([&](const std::stop_token& stop) {
+        while (device.executed("FF 4D") == tags && !stop.stop_requested())
+            std::this_thread::yield();
+        device.answer("10", "10 50", 1);  // it does not even tell that it prints: nobody waits on
     });
     EXPECT_THAT(process(sale(line("Чай", 1, "none", "MeasureOfQuantity=\"10\""), 5)),
                 StartsWith("80 Ошибка FNOperation: "));
@@ -376,10 +378,7 @@ TEST_F(Receipts3, NeverLackWhatARestartHasLost) {
     const std::string package = sale(tea + tea, 40, "CustomerEmail=\"a@b.ru\"");
     std::size_t before = 0;
     for (const char* lastAnswer : {"FF 0C 00", "FF 46 00"}) {
-        device.onPiece([&, answers = 0](const std::string& piece) mutable {
-            if (piece.starts_with("R") && piece.find(lastAnswer) != piece.npos && ++answers == 1)
-                till.loseReceipt();
-        });
+        loseReceiptBehind(lastAnswer);
         EXPECT_THAT(process(package), StartsWith("2000 ")) << lastAnswer;
         EXPECT_EQ(made().size(), before);
         EXPECT_THAT(process(package), StartsWith("<?xml"));
