@@ -105,6 +105,12 @@ const Case cases[] = {
     {"AD 1E000000", "0201 03",
      [](const Printer& p) { return fmt::format("{:X} {}", p.SKNOStatus, p.SKNOError); }, "102 3",
      withSKNO},
+    {"AE 1E000000", "0201 640000000000 C80000000000 2C0100000000 900100000000",
+     [](const Printer& p) {
+         return fmt::format("{} {} {} {} {}", p.SessionNumber, sum(p.Summ1), sum(p.Summ2),
+                            sum(p.Summ3), sum(p.Summ4));
+     },
+     "258 1.00 2.00 3.00 4.00"},
     {"EB 1E000000",
      "290224 113005 202020303031323334353637 007707083893 000000000000 0100 0000001234 00000056 "
      "000078 09 0A",

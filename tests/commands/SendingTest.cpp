@@ -103,6 +103,39 @@ TEST_F(Sending, TimeoutOfNothingIsNone) {
     EXPECT_EQ(device.executed("13"), 1);
 }
 
+TEST_F(Sending, EachCommandHasItsOwnTime) {
+    constexpr int anyModel = 1;
+    const struct {
+        int code, model, timeout;
+        std::function<void()> choose = [] {};
+    } cases[] = {
+        {0x10, anyModel, 5'000},
+        {0x13, anyModel, 30'000},
+        {0xB6, anyModel, 150'000},
+        {0xFF61, anyModel, 40'000},
+        {0x13, 0, 4'321, [&] { printer.FCommandTimeout = 4'321, printer.SetAllCommandsParams(); }},
+        {0x13, anyModel, 30'000},
+        {0x13, anyModel, 4'321, [&] { printer.SetTimeoutsUsing(1); }},
+        {0x13, anyModel, 765,
+         [&] { printer.UseCommandTimeout = true, printer.FCommandTimeout = 765; }},
+    };
+    printer.Connect();
+    printer.UseCommandTimeout = false;
+    printer.RequestErrorDescription = false;
+    for (int number = 0; const auto& [code, model, timeout, choose] : cases) {
+        choose();
+        printer.FModel = model;
+        const Path log = folder.path() / std::to_string(++number);
+        Logger().SetFileName(log);
+        Logger().SetEnabled(true);
+        printer.Send(printer.Cmd(static_cast<std::uint16_t>(code)).Password());
+        Logger().SetEnabled(false);
+        EXPECT_THAT(decode(readFile(log), AnsiPage),
+                    testing::HasSubstr(fmt::format("SetCmdTimeout: {}\r", timeout)))
+            << number;
+    }
+}
+
 TEST_F(Sending, ShortAnswerChangesNothing) {
     ASSERT_EQ(printer.GetShortECRStatus(), 0);
     device.answer("10", "10 00 05 00 00 0F");

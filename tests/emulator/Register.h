@@ -22,7 +22,8 @@ namespace emulator {
 enum class Fault {
     None,
     Deaf,        // the command never arrives: no acknowledgement, nothing executed
-    LoseAnswer,  // executed and acknowledged, but the answer goes out only when asked for
+    LoseAnswer,  // executed and acknowledged, but the answer goes out only when asked for; in plain
+                 // transfer ahead of the next one
     Late,        // the answer comes after `amount` milliseconds
     Damage,      // byte `amount` of the answer's frame is changed, or its last one
     Twice,       // the answer goes out twice

@@ -76,6 +76,8 @@ class Conversation {
 
         restarts_ = command[0] == 0xFE && command.size() > 1 && command[1] == 0xF3 && data[1] == 0;
         const Bytes frame = frameOf(data);
+        if (!late_.empty()) line_.write(std::exchange(late_, {}));
+        if (plain_ && mishap.fault == Fault::LoseAnswer) late_ = frame;
         if (!plain_ && mishap.fault != Fault::Restart) pending_ = frame;
         switchToPlain_ =
             command[0] == 0xFE && command.size() > 1 && command[1] == 0x05 && data[1] == 0;
@@ -98,6 +100,7 @@ class Conversation {
     Line& line_;
     Register& device_;
     Bytes pending_;  // the frame of an answer that the host has not acknowledged
+    Bytes late_;     // and of one in plain transfer
     bool restarts_ = false;
     bool plain_ = false;
     bool switchToPlain_ = false;  // once the answer that promises it is acknowledged

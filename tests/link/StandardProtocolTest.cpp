@@ -2,6 +2,9 @@
 
 #include <gmock/gmock.h>
 
+#include <thread>
+
+#include "DeviceEnd.h"
 #include "TestFolder.h"
 #include "foundation/DriverError.h"
 #include "link/LinkHost.h"
@@ -78,6 +81,33 @@ TEST(StandardProtocol, CountsARefusedFrameAndSendsItAgain) {
     EXPECT_EQ(till.params.NakCount, 1);
 }
 
+// The NAK answers an enquiry that the register was late to read.
+TEST(StandardProtocol, SendsNothingTwiceForANakThatComesLate) {
+    const TestFolder folder;
+    Terminal terminal("COM9");
+    talvex::TConnectionParams params;
+    params.ComNumber = 9;
+    params.Timeout = 3000;
+    talvex::TLocalDriver driver(params);
+    driver.OpenPort();
+    talvex::Bytes acknowledged;
+    std::jthread device([&] {
+        terminal.receive(1);
+        terminal.send({0x15});
+        terminal.receive(8);
+        terminal.send({0x15, 0x06, 0x02, 0x03, 0x13, 0x00, 0x1E, 0x0E});
+        acknowledged = terminal.receive(1);
+    });
+    talvex::TCommandRec record;
+    record.Command = emulator::fromHex(beep);
+    record.Code = record.Command[0];
+    record.Timeout = 3000;
+    driver.Send(record);
+    device.join();
+    EXPECT_EQ(emulator::toHex(record.Answer), done);
+    EXPECT_EQ(emulator::toHex(acknowledged), "06");
+}
+
 TEST(StandardProtocol, EnquiresOnceWhenToldSoAndAgainAfterALostAnswer) {
     LinkHost till;
     till.params.DoNotSendENQ = true;
@@ -122,7 +152,10 @@ TEST(StandardProtocol, RefusesACommandThatItsLengthByteCannotHold) {
 
 class PlainTransfer : public testing::Test {
   protected:
-    PlainTransfer() { till.params.PlainTransferMode = 1; }
+    PlainTransfer() {
+        till.params.PlainTransferMode = 1;
+        till.params.Timeout = till.commandTimeout = 3000;
+    }
     LinkHost till;
     const std::string request = "H 02 06 FE 05 00 00 00 00 FD\n";
 };
@@ -137,10 +170,10 @@ TEST_F(PlainTransfer, StartsAnewOnEachConnection) {
 }
 
 TEST_F(PlainTransfer, NeverTakesALateAnswerForTheNextCommands) {
-    till.commandTimeout = 100;
     till.device.answer("13 02", "13 00 02");
     EXPECT_EQ(till.answer(), done);
-    till.device.misbehave("13", Fault::Late, 250);
+    till.device.misbehave("13", Fault::LoseAnswer);
+    till.commandTimeout = 50;
     EXPECT_EQ(till.answer(), "");
     till.commandTimeout = 3000;
     EXPECT_EQ(till.answer("13 02"), "13 00 02");

@@ -50,6 +50,15 @@ class Device1C : public testing::Test {
         FiscalDocument::ForgetTold(object);
     }
 
+    // As after a restart that nobody has noticed, behind the next answer that says this.
+    void loseReceiptBehind(const std::string& answer) {
+        device.onPiece([this, answer, isLost = false](const std::string& piece) mutable {
+            if (isLost || !piece.starts_with("R") || piece.find(answer) == piece.npos) return;
+            till.loseReceipt();
+            isLost = true;
+        });
+    }
+
     TestFolder folder;
     ImpatientHost host;
     emulator::Register device;

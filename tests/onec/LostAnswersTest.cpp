@@ -14,6 +14,7 @@
 #include "onec/receipts/Receipts1C.h"
 #include "onec/receipts/Receipts3.h"
 #include "onec/shifts/Shifts17.h"
+#include "onec/shifts/Shifts3.h"
 
 using emulator::Fault;
 using emulator::Form;
@@ -291,25 +292,76 @@ TEST_F(Device1C, CancelsNoReceiptThatTheCustomerHas) {
     receipts::OpenCheck(object, true, false, false, number, shift);
 }
 
-// The closing never arrives, and somebody else sells.
-TEST_F(Device1C, TakesNoReceiptOfAnotherProgramForItsOwn) {
+TEST_F(Device1C, SellsALineAgainThatNeverArrived) {
     object.Open2();
     int number = 0, shift = 0;
     receipts::OpenCheck(object, true, false, true, number, shift);
-    receipts::PrintFiscalString(object, "Чай", 1, 10, 10, 1, 0);
-    device.misbehave("85", Fault::Deaf);
-    device.misbehave("FF 01", Fault::Cut, 0, 2);
-    EXPECT_NE(failure([&] { receipts::CloseCheck(object, 10, 0, 0, 0, 0); }), "");
+    const auto sell = [&] {
+        return failure([&] { receipts::PrintFiscalString(object, "Чай", 3, 10, 30, 1, 0); });
+    };
+    EXPECT_EQ(sell(), "");
+    device.misbehave("80", Fault::Deaf);
+    object.Params.Timeout = 100;
     object.ApplyDeviceParams();
-    object.WaitForConnect();
-    object.CancelReceipt();
-    driver.set(&ITalvex49::Set_Quantity, 1);
-    driver.set(&ITalvex49::Set_Price, Currency{30'000});
-    object.Do(&ITalvex49::Sale);
-    driver.set(&ITalvex49::Set_Summ1, Currency{30'000});
-    object.Do(&ITalvex49::CloseCheck);
-    object.FIsOpenedCheck = true;
-    EXPECT_NE(failure([&] { receipts::CloseCheck(object, 10, 0, 0, 0, 0); }), "");
+    EXPECT_NE(sell(), "");
+    device.behave();
+    object.Params.Timeout = 2000;
+    object.ApplyDeviceParams();
+    EXPECT_EQ(sell(), "");
+    EXPECT_EQ(failure([&] { receipts::CloseCheck(object, 60, 0, 0, 0, 0); }), "");
+    EXPECT_EQ(till.documents().back().content.all(1059).size(), 2u);
+}
+
+// Each program is killed before 1C has its answer, and 1C never asks again.
+TEST_F(Device1C, MakesEqualDaysAsOftenAsTheyCome) {
+    object.Open3();
+    const std::string cashier =
+        "<InputParameters><Parameters CashierName=\"Иванова\"/></InputParameters>";
+    std::vector<Form> day = {Form::ShiftOpening, Form::Receipt, Form::ShiftClosing}, expected;
+    const auto before = till.documents().size();
+    for (int days = 1; days <= 3; ++days) {
+        std::string answer;
+        standard3::OpenShift(object, cashier, answer);
+        depositCash(object);
+        sell3(object);
+        standard3::CloseShift(object, cashier, answer);
+        expected.insert(expected.end(), day.begin(), day.end());
+        EXPECT_EQ(till.money(241), days * 4000);
+    }
+    std::vector<Form> made;
+    for (const auto& document : till.documents()) made.push_back(document.form);
+    made.erase(made.begin(), made.begin() + static_cast<std::ptrdiff_t>(before));
+    EXPECT_EQ(made, expected);
+}
+
+// The closing never arrives, and somebody else sells.
+TEST_F(Device1C, TakesNoReceiptOfAnotherProgramForItsOwn) {
+    const struct {
+        HRESULT (ITalvex::*operation)(LONG*);
+        Currency sum;
+    } others[] = {{&ITalvex49::Sale, {30'000}}, {&ITalvex49::ReturnSale, {100'000}}};
+    till.setMoney(241, 100'000);
+    object.Params.Timeout = 500;
+    object.Open2();
+    for (const auto& [operation, sum] : others) {
+        int number = 0, shift = 0;
+        receipts::OpenCheck(object, true, false, true, number, shift);
+        receipts::PrintFiscalString(object, "Чай", 1, 10, 10, 1, 0);
+        device.misbehave("85", Fault::Deaf);
+        device.misbehave("FF 01", Fault::Cut, 0, 2);
+        EXPECT_NE(failure([&] { receipts::CloseCheck(object, 10, 0, 0, 0, 0); }), "");
+        object.ApplyDeviceParams();
+        object.WaitForConnect();
+        object.CancelReceipt();
+        driver.set(&ITalvex49::Set_Quantity, 1);
+        driver.set(&ITalvex49::Set_Price, sum);
+        object.Do(operation);
+        driver.set(&ITalvex49::Set_Summ1, sum);
+        object.Do(&ITalvex49::CloseCheck);
+        object.FIsOpenedCheck = true;
+        EXPECT_NE(failure([&] { receipts::CloseCheck(object, 10, 0, 0, 0, 0); }), "");
+        object.FIsOpenedCheck = false;
+    }
 }
 
 // Twice: behind the closing itself, and when the next one has just found it.

@@ -77,7 +77,7 @@ class ProcessCheck : public Device1C {
     }
 
     // As a program would that knows nothing of this driver.
-    void sellElsewhere(double sum) {
+    void sellElsewhere(double sum, HRESULT (ITalvex::*operation)(LONG*) = &ITalvex49::Sale) {
         const TMainObject& driver = object.Driver();
         object.WaitForConnect();
         object.Do(&ITalvex49::GetShortECRStatus);
@@ -85,7 +85,7 @@ class ProcessCheck : public Device1C {
             object.Do(&ITalvex49::SysAdminCancelCheck);
         driver.set(&ITalvex49::Set_Quantity, 1);
         driver.set(&ITalvex49::Set_Price, DoubleToCurrency(sum));
-        object.Do(&ITalvex49::Sale);
+        object.Do(operation);
         driver.set(&ITalvex49::Set_Summ1, DoubleToCurrency(sum));
         object.Do(&ITalvex49::CloseCheck);
     }
@@ -334,14 +334,22 @@ TEST_F(ProcessCheck, LeavesARegisterThatIsGoneForLater) {
 TEST_F(ProcessCheck, TakesNoSaleOfAnotherProgramForItsOwn) {
     object.Params.Timeout = 100;
     object.ApplyDeviceParams();
-    device.misbehave("FF 45", emulator::Fault::Deaf);
-    device.misbehave("FF 01", emulator::Fault::Cut, 0, 2);
-    EXPECT_NE(refusal(sale(tea())), "");
+    const auto lose = [&] {
+        device.misbehave("FF 45", emulator::Fault::Deaf);
+        device.misbehave("FF 01", emulator::Fault::Cut, 0, 2);
+        EXPECT_NE(refusal(sale(tea())), "");
+    };
+    lose();
     sellElsewhere(500);
     sellElsewhere(15.75);
     ASSERT_EQ(sales().size(), 2u);
     process(sale(tea()));
     EXPECT_EQ(sales().size(), 3u);
+
+    lose();
+    sellElsewhere(15.75, &ITalvex49::ReturnSale);
+    process(sale(tea()));
+    EXPECT_EQ(sales().size(), 5u);
 }
 
 TEST_F(ProcessCheck, ForgetsALostSaleWithItsStorage) {
@@ -374,16 +382,18 @@ TEST_F(ProcessCheck, ForgetsALostSaleWithItsStorage) {
     EXPECT_EQ(sales().size(), 4u);
 }
 
-TEST_F(ProcessCheck, NeverLacksLinesThatARestartHasLost) {
-    device.onPiece([&, lines = 0](const std::string& piece) mutable {
-        if (piece.starts_with("R") && piece.find("FF 46 00") != piece.npos && ++lines == 1)
-            till.loseReceipt();
-    });
-    EXPECT_THAT(refusal(sale(tea() + tea())), StartsWith("2000 "));
-    EXPECT_THAT(sales(), testing::IsEmpty());
-    process(sale(tea() + tea()));
-    ASSERT_EQ(sales().size(), 1u);
-    EXPECT_EQ(sales()[0].content.all(1059).size(), 2u);
+TEST_F(ProcessCheck, NeverLacksWhatARestartHasLost) {
+    const std::string package = sale(tea() + tea(), "CustomerEmail=\"a@b.ru\"");
+    std::size_t made = 0;
+    for (const char* lastAnswer : {"FF 0C 00", "FF 46 00"}) {
+        loseReceiptBehind(lastAnswer);
+        EXPECT_THAT(refusal(package), StartsWith("2000 ")) << lastAnswer;
+        EXPECT_EQ(sales().size(), made);
+        process(package);
+        ASSERT_EQ(sales().size(), ++made);
+        EXPECT_EQ(sales().back().content.all(1059).size(), 2u);
+        EXPECT_EQ(sales().back().content.part(1008).text(), "a@b.ru");
+    }
     device.onPiece(nullptr);
 }
 

@@ -340,6 +340,7 @@ TEST_F(Receipts3, AreFoundAmongStrictForms) {
 }
 
 TEST_F(Receipts3, WaitForAPrinterThatIsSlow) {
+    driver.set(&ITalvex49::Set_WaitForPrintingDelay, 1);
     till.printingTakes(3);
     const std::string package = sale(
         "<TextString Text=\"Добро пожаловать\"/><Barcode Type=\"EAN13\" Value=\"460123456789\"/>" +
@@ -350,8 +351,14 @@ TEST_F(Receipts3, WaitForAPrinterThatIsSlow) {
     EXPECT_EQ(made()[0].content.part(1084).all(1085).size(), 1u);
 
     till.printingTakes(0);
+    driver.set(&ITalvex49::Set_CommandRetryCount, 1);
     device.answer("FF 4D", "FF 4D 50");  // for good, behind an item that is sold
-    const int before = device.executed("FF 46");
+    const int before = device.executed("FF 46"), tags = device.executed("FF 4D");
+    const std::jthread hanging([&](const std::stop_token& stop) {
+        while (device.executed("FF 4D") == tags && !stop.stop_requested())
+            std::this_thread::yield();
+        device.answer("10", "10 50", 1);  // it does not even tell that it prints: nobody waits on
+    });
     EXPECT_THAT(process(sale(line("Чай", 1, "none", "MeasureOfQuantity=\"10\""), 5)),
                 StartsWith("80 Ошибка FNOperation: "));
     EXPECT_EQ(device.executed("FF 46") - before, 1);
@@ -367,17 +374,18 @@ TEST_F(Receipts3, AreMadeAfterThePaperRanOutInOneThatFailed) {
     EXPECT_EQ(made().size(), 1u);
 }
 
-TEST_F(Receipts3, NeverLackLinesThatARestartHasLost) {
-    device.onPiece([&, lines = 0](const std::string& piece) mutable {
-        if (piece.starts_with("R") && piece.find("FF 46 00") != piece.npos && ++lines == 1)
-            till.loseReceipt();
-    });
-    const std::string package = sale(tea + tea, 40);
-    EXPECT_THAT(process(package), StartsWith("2000 "));
-    EXPECT_THAT(made(), IsEmpty());
-    EXPECT_THAT(process(package), StartsWith("<?xml"));
-    ASSERT_EQ(made().size(), 1u);
-    EXPECT_EQ(made()[0].content.all(1059).size(), 2u);
+TEST_F(Receipts3, NeverLackWhatARestartHasLost) {
+    const std::string package = sale(tea + tea, 40, "CustomerEmail=\"a@b.ru\"");
+    std::size_t before = 0;
+    for (const char* lastAnswer : {"FF 0C 00", "FF 46 00"}) {
+        loseReceiptBehind(lastAnswer);
+        EXPECT_THAT(process(package), StartsWith("2000 ")) << lastAnswer;
+        EXPECT_EQ(made().size(), before);
+        EXPECT_THAT(process(package), StartsWith("<?xml"));
+        ASSERT_EQ(made().size(), ++before);
+        EXPECT_EQ(made().back().content.all(1059).size(), 2u);
+        EXPECT_EQ(made().back().content.part(1008).text(), "a@b.ru");
+    }
     device.onPiece(nullptr);
 }
 

@@ -146,6 +146,7 @@ TEST_F(Shifts3, BeginWhenNothingIsLeftOpen) {
     device.takeCommands();
     CloseShift(object, input, state);
     EXPECT_THAT(sent({"11", "88"}), Contains("88 1E 00 00 00"));
+    FiscalDocument::ForgetTold(object);  // so that it looks for no document of its own
     driver.run(&ITalvex49::FNBeginCloseFiscalMode);
     OpenShift(object, input, state);
     EXPECT_EQ(device.executed("FF 08"), 1);

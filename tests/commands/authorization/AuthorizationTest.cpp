@@ -64,6 +64,19 @@ TEST_F(Authorization, GoesAheadOfADocumentWhereItIsWanted) {
                                     std::string("41") + P));
 }
 
+TEST_F(Authorization, CommandWhoseAnswerIsLostIsNotTriedWithAnotherKey) {
+    openShift();
+    printer.Disconnect();
+    needAuthorization();
+    till.useKey(oldKey);
+    printer.AuthKey = oldKey;
+    SaveNewAuthKeys({emulator::fromHex(newKey)});
+    device.misbehave("41", Fault::Cut);
+    EXPECT_EQ(printer.SendAuth(printer.Cmd(0x41).Password()), -1);
+    EXPECT_EQ(device.executed("41"), 1);
+    EXPECT_EQ(device.executed("FF 65"), 1);
+}
+
 TEST_F(Authorization, KeyGoesIntoTheRegisterAndNowhereElse) {
     const Path log = folder.path() / "a.log";
     Logger().SetFileName(log);

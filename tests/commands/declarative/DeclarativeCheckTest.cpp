@@ -89,6 +89,23 @@ TEST_F(Declarative, ReceiptGoesOutAsTheHostDescribesIt) {
     EXPECT_EQ(printer.FPassw, 1);
 }
 
+TEST_F(Declarative, EachSumHasItsPlaceInTheClosing) {
+    ASSERT_EQ(render(R"({"operation_type":"in","tax_system_type":2,"total_cash":1.01,
+        "total_cashless":2.02,"total_prepay":3.03,"total_postpay":4.04,"total_counter_grant":5.05,
+        "rounding":7,"vat1_sum":0.11,"vat2_sum":0.12,"vat3_sum":0.13,"vat4_sum":0.14,
+        "vat5_sum":0.15,"vat6_sum":0.16,
+        "items":[{"name":"Чай","price":15.22,"quantity":1,"vat_type":1}]})"),
+              0)
+        << printer.ResultCodeDescription;
+    std::string unused;
+    for (int sum = 3; sum <= 13; ++sum) unused += " 00 00 00 00 00";
+    EXPECT_THAT(sent(),
+                testing::Contains("FF 45 1E 00 00 00 65 00 00 00 00 CA 00 00 00 00" + unused +
+                                  " 2F 01 00 00 00 94 01 00 00 00 F9 01 00 00 00 07 0B 00 00 00 00 "
+                                  "0C 00 00 00 00 0D 00 00 00 00 0E 00 00 00 00 0F 00 00 00 00 "
+                                  "10 00 00 00 00 02"));
+}
+
 TEST_F(Declarative, ShiftOpensAndTheAnswerNamesRegisterAndReceipt) {
     ASSERT_EQ(render(receipt), 0) << printer.ResultCodeDescription;
     ASSERT_EQ(render(receipt), 0) << printer.ResultCodeDescription;
@@ -128,6 +145,34 @@ TEST_F(Declarative, LostAnswerToTheClosingIsSettledWithTheRegister) {
     EXPECT_EQ(printer.DeclarativeOutput, errorAnswer(-1, "Нет связи"));
     EXPECT_EQ(receipts(), 4);
     EXPECT_FALSE(isReceiptOpen());
+}
+
+TEST_F(Declarative, ReceiptThatWasMadeIsFoundBehindAStorageThatIsSilentOrBusy) {
+    const struct {
+        const char* name;
+        std::function<void()> happen;
+    } cases[] = {
+        {"silent after the closing", [&] { device.answerAfterwards("FF 45", "FF 45 2F"); }},
+        {"silent instead of the closing", [&] { device.answer("FF 45", "FF 45 2F", 1); }},
+        {"busy when it is asked",
+         [&] {
+             device.misbehave("FF 45", Fault::Cut);
+             device.answer("FF 0A", "FF 0A 50", 2);
+         }},
+    };
+    int made = 0;
+    for (const auto& [name, happen] : cases) {
+        happen();
+        EXPECT_EQ(render(receipt), 0) << name << ": " << printer.ResultCodeDescription;
+        EXPECT_EQ(receipts(), ++made) << name;
+    }
+
+    device.misbehave("FF 45", Fault::Cut);
+    device.answer("FF 0A", "FF 0A 2F", 1);
+    EXPECT_NE(render(receipt), 0);
+    EXPECT_THAT(printer.DeclarativeOutput, HasSubstr("Неизвестно"));
+    EXPECT_EQ(render(receipt), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(receipts(), made + 1);
 }
 
 // At every command in turn, and at some other one when the call is handed in again. Only the text

@@ -2,6 +2,7 @@
 // them in a till.
 
 #include "commands/PrinterFixture.h"
+#include "commands/marking/Marking.h"
 #include "commands/paper/Paper.h"
 #include "commands/sales/Sales.h"
 #include "commands/service/Service.h"
@@ -261,6 +262,16 @@ TEST_F(FiscalTill, RefusedTagDoesNotHideThatTheItemIsSold) {
     EXPECT_EQ(sales::FNOperation(printer), 0x33);
     EXPECT_THAT(printer.ResultCodeDescription, testing::StartsWith("Товар уже в чеке. "));
     EXPECT_EQ(device.executed("FF 46"), 1);
+
+    printer.MeasureUnit = 0;
+    printer.BarCode = "0123456789012", printer.UserAttributeValue = "mdlp7/";
+    for (const char* step : {"FF 4D", "FF 67"}) {
+        device.answer(step, std::string(step) + " 33", 1);
+        EXPECT_EQ(marking::SellMedicine(printer), 0x33) << step;
+        EXPECT_THAT(printer.ResultCodeDescription, testing::StartsWith("Товар уже в чеке. "))
+            << step;
+    }
+    EXPECT_EQ(device.executed("FF 46"), 3);
 }
 
 TEST_F(FiscalTill, WhatWasBegunForOneCustomerEndsWithTheReceipt) {

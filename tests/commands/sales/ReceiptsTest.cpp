@@ -203,6 +203,18 @@ TEST_F(Receipts, ExactPriceSellsOnePieceAndShowsTheCalculation) {
     EXPECT_EQ(printer.Quantity, 2.5);
 }
 
+TEST_F(Receipts, ExactPriceIsWholeWhereTheRegisterCountsRoubles) {
+    device.answer("11",
+                  "11 00 1E 31 30 26 02 01 02 17 01 05 00 C3 03 04 00 00 31 30 01 00 01 02 17 19 "
+                  "0C 1A 0C 00 00 01 4E 61 BC 00 07 00 00 08 01 05 00 00 00 00 00 00");
+    printer.Disconnect();
+    printer.Quantity = 2.5;
+    EXPECT_EQ(sales::SaleEx(printer), 0) << printer.ResultCodeDescription;
+    EXPECT_THAT(sent().back(), AllOf(StartsWith("80" + P + " E8 03 00 00 00 19 00 00 00 00 01 "),
+                                     HasSubstr(" 30 20 58 20 31 30 00")))
+        << "X 10";
+}
+
 TEST_F(Receipts, NarrowLineHasRoomForTheCalculationOnly) {
     device.answer("26", "26 00 78 00 0C 18 01");  // 10 characters
     EXPECT_EQ(sales::BuyEx(printer), 0);

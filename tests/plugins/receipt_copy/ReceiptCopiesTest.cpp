@@ -86,6 +86,15 @@ TEST_F(ReceiptCopies, ArePrintedWithTheCodeOfTheirStorage) {
     EXPECT_EQ(code[1], "DD 1E 00 00 00 00 01 6E 3D 31");
     EXPECT_EQ(code[2], "DE 1E 00 00 00 03 43 00 00 00 00 05 00 02 01");
 
+    const std::pair<int, const char*> operations[] = {{2, "&n=3"}, {3, "&n=2"}, {103, "&n=2"}};
+    for (std::uint32_t number = 20; const auto& [type, code] : operations) {
+        keep(++number, type);
+        printer.DocumentNumber = static_cast<std::int32_t>(number);
+        EXPECT_EQ(copies.DBPrintDocument(), 0);
+        EXPECT_THAT(printer.BarCode, testing::EndsWith(code)) << type;
+    }
+    sent();
+
     keep(13, 5);
     printer.DocumentNumber = 13;
     EXPECT_EQ(copies.DBPrintDocument(), 0);

@@ -202,6 +202,33 @@ TEST_F(ReceiptCopy, OfEveryClosing) {
                                       "ИТОГ                         =100.00\n"));
 }
 
+TEST_F(ReceiptCopy, IsOfTheReceiptsOwnKind) {
+    till.setMoney(241, 1'000'000);  // for returns and purchases
+    const auto operation = [](int type) {
+        return [type](TFiscalPrinter& p) {
+            p.CheckType = type;
+            return sales::FNOperation(p);
+        };
+    };
+    const struct {
+        const char* title;
+        int type;
+        CommandCall item, fiscalItem;
+    } kinds[] = {{"ЧЕК/ПРИХОД\n", 1, &sales::Sale, operation(1)},
+                 {"ЧЕК/РАСХОД\n", 2, &sales::Buy, operation(3)},
+                 {"ЧЕК/ВОЗВРАТ ПРИХОДА\n", 3, &sales::ReturnSale, operation(2)},
+                 {"ЧЕК/ВОЗВРАТ РАСХОДА\n", 4, &sales::ReturnBuy, operation(4)}};
+    for (const auto& [title, type, item, fiscalItem] : kinds)
+        for (const CommandCall& sell : {item, fiscalItem}) {
+            printer.StringForPrinting = "Чай";
+            ASSERT_EQ(sell(printer), 0) << title << printer.ResultCodeDescription;
+            ASSERT_EQ(close(), 0) << title << printer.ResultCodeDescription;
+            EXPECT_THAT(lastText(), HasSubstr(title));
+            EXPECT_EQ(query("select rectype from receipts order by id desc limit 1"),
+                      std::to_string(type) + "\n");
+        }
+}
+
 TEST_F(ReceiptCopy, ShowsWhatChangesTheSum) {
     sell();
     sell("Кофе");
