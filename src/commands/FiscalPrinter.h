@@ -353,9 +353,11 @@ class TFiscalPrinter : public TDriverState {
     std::string GetSumm2AsString() const { return Format("%s", Summ2); }
     std::string GetSumm3AsString() const { return Format("%s", Summ3); }
     std::string GetSumm4AsString() const { return Format("%s", Summ4); }
-    // Every command that ends a receipt passes its result through here. What lasts only as long as
-    // a receipt, and whoever wants to know how it ended, has its place in this one function.
-    int endReceipt(ReceiptEnd how, int code);
+    // Every command that ends a receipt passes its result through here, and so does ReceiptWatch
+    // when it finds out that one was closed without an answer. What lasts only as long as a
+    // receipt, and whoever wants to know how it ended, has its place in this one function. The
+    // document's number is 0 where the register has not told it.
+    int endReceipt(ReceiptEnd how, int code, std::uint32_t document = 0);
     // The same for the commands that open one. A remote server hears of both.
     int beginReceipt(int code);
 
@@ -387,6 +389,7 @@ class TFiscalPrinter : public TDriverState {
     int SendCommand(const Bytes& command, bool isAuthorized = false);
     bool wantsErrorText(std::uint16_t code, int result) const;
     void askForErrorText(int result);
+    bool isReceiptFollowed() const;
     TCommandRec announce(const Bytes& command) const;
     void exchange(TCommandRec& record);
     void exchangeNow(TCommandRec& record);
@@ -401,7 +404,7 @@ class TFiscalPrinter : public TDriverState {
     void authorize(ByteView command, ByteView key);
 
     // EndOfReceipt.cpp
-    void noteReceipt(FunctionRef<void(IPrinterDriver&)> note);
+    void noteReceipt(int code, FunctionRef<void(IPrinterDriver&)> note);
 
     // Connecting.cpp
     int DoConnect();

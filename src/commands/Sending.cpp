@@ -12,6 +12,7 @@
 #include "commands/FiscalPrinter.h"
 #include "commands/Kept.h"
 #include "commands/Patience.h"
+#include "commands/marking/MarkingState.h"
 #include "commands/shifts/Shifts.h"
 #include "commands/storage/OperatorExchange.h"
 #include "foundation/BinUtils.h"
@@ -176,7 +177,7 @@ int TFiscalPrinter::DoSend(const Bytes& command, bool isAuthorized) {
         const bool repeats = result > 0 && attempt < attempts;
         // Ahead of the plug-ins: what they ask makes the register forget its last error.
         if (!repeats && wantsErrorText(code, result)) askForErrorText(result);
-        receipts_.behind(code, result);
+        receipts_.behind(*this, code, result);
         if (PluginsEnabled) plugins_.AfterCommand(code);
         if (!repeats) return result;
         logger_.Debug("Повтор команды {}/{}", attempt, attempts);
@@ -201,6 +202,11 @@ void TFiscalPrinter::askForErrorText(int result) {
     ResultCode = result;
 }
 
+// By plug-ins, or for the marking codes that it sells.
+bool TFiscalPrinter::isReceiptFollowed() const {
+    return (PluginsEnabled && plugins_.FollowReceipts()) || !marking_->sold.empty();
+}
+
 // One attempt, of which the plug-ins hear beforehand.
 int TFiscalPrinter::SendCommand(const Bytes& command, bool isAuthorized) {
     TCommandRec record;
@@ -209,7 +215,7 @@ int TFiscalPrinter::SendCommand(const Bytes& command, bool isAuthorized) {
     try {
         prepareFor(command);
         record = announce(command);
-        if (PluginsEnabled && plugins_.FollowReceipts()) receipts_.ahead(*this, record.Code);
+        if (isReceiptFollowed()) receipts_.ahead(*this, record.Code);
         if (PluginsEnabled) plugins_.BeforeCommand(record.Code);
         // Last, since the proof holds for the very next command, and a plug-in may take minutes.
         isAuthorized ? exchangeAuthorized(record) : exchange(record);

@@ -77,6 +77,9 @@ TEST_F(Marking3, IsCheckedBeforeTheSale) {
     device.answer("FF 61", "FF 61 00 03 00 02 04 00 0F 3D 08");  // cut off
     EXPECT_THAT(request(), HasSubstr("CheckingResult=\"true\""));
     EXPECT_THAT(found(), testing::Not(HasSubstr("StatusInfo")));
+    device.answer("FF 61", "FF 61 00 01 00 02 00");  // wrong, and the server says nothing
+    EXPECT_THAT(request(), HasSubstr("CheckingResult=\"false\""));
+    EXPECT_THAT(found(), testing::AllOf(StartsWith("2 "), HasSubstr("Result=\"false\"")));
     device.answer("FF 61", "FF 61 33");
     EXPECT_THAT(failure([&] { request(); }), StartsWith("51 "));
     EXPECT_THAT(found(), HasSubstr("GUID=\"\" Result=\"false\"")) << "not the answer before";
@@ -91,6 +94,10 @@ TEST_F(Marking3, IsSoldWithoutACheckWhereAnnounced) {
     EXPECT_THAT(sell(), Contains(code + " FF"));
     OpenSessionRegistrationKM(object);
     EXPECT_THAT(sell(), Contains(code));
+
+    request("PlannedStatus=\"1\" NotSendToServer=\"true\"");
+    request();
+    EXPECT_THAT(sell(), Contains(code)) << "checked after all";
 }
 
 TEST_F(Marking3, IsNobodysBusinessWithoutARegister) {

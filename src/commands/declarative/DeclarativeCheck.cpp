@@ -52,8 +52,6 @@ class TDeclarativeCheck : private DocumentRegister {
         p.CheckType = check_.OpenCheckType;
         p.Check(sales::OpenCheck(p));
         for (const TTLVTag& tag : check_.Tags) sendTag(tag);
-        // The sum that is compared later cannot show what was lost ahead of the first item.
-        if (!isOpen()) refuseAsClosed();
         for (const TCheckItemRec& item : check_.items) registerItem(item);
         receipt.expectTotal(checkSum());
         const CardPaysFor card(receipt.call());
@@ -123,6 +121,8 @@ class TDeclarativeCheck : private DocumentRegister {
     void registerItem(const TCheckItemRec& item) {
         const bool tagsComeFirst = p.GetPrinterModel().GetCapVarnok();
         if (tagsComeFirst) sendItemTags(item);
+        // The sum that is compared later cannot show what was lost ahead of the first item.
+        if (sum_.isEmpty() && !isOpen()) refuseAsClosed();
         p.CheckType = check_.OperationType;
         p.StringForPrinting = item.name;
         p.Price = item.price;
@@ -220,7 +220,9 @@ class TDeclarativeCheck : private DocumentRegister {
         p.Change = {check_.total_cash.units + check_.total_cashless.units +
                     check_.total_prepay.units + check_.total_postpay.units +
                     check_.total_counter_grant.units - receipt.total.units};
-        p.endReceipt(ReceiptEnd::Closed, p.ClearResult());
+        p.ClearResult();
+        if (p.Receipts().isUnknown())  // or that has been told already
+            p.endReceipt(ReceiptEnd::Closed, result::Success, receipt.number);
     }
 
     TFiscalPrinter& p;

@@ -8,16 +8,16 @@
 
 namespace talvex::documents {
 
-NumberedDocument Last(TFiscalPrinter& p) {
-    const Bytes state = p.Ask(p.Cmd(0xFF01).Password(), settlingTime);
+NumberedDocument Last(TFiscalPrinter& p, std::chrono::milliseconds patience) {
+    const Bytes state = p.Ask(p.Cmd(0xFF01).Password(), patience);
     CheckMinLength(state, 30);
     const ByteView bytes = state;
     return {static_cast<std::uint32_t>(numberOf(bytes.subspan(26, 4))),
             p.DeviceToStr(bytes.subspan(10, 16))};
 }
 
-StoredDocument Read(TFiscalPrinter& p, std::uint32_t number) {
-    const Bytes answer = p.Ask(p.Cmd(0xFF0A).Password().Number(number, 4), settlingTime);
+StoredDocument Read(TFiscalPrinter& p, std::uint32_t number, std::chrono::milliseconds patience) {
+    const Bytes answer = p.Ask(p.Cmd(0xFF0A).Password().Number(number, 4), patience);
     CheckMinLength(answer, 15);
     const ByteView bytes = answer;
     StoredDocument document = {number, static_cast<std::uint32_t>(numberOf(bytes.subspan(11, 4))),

@@ -60,8 +60,9 @@ namespace documents {
 inline std::chrono::milliseconds settlingTime = std::chrono::seconds(25);
 
 // By the driver's own questions, which wait for a register that is away.
-NumberedDocument Last(TFiscalPrinter& p);
-StoredDocument Read(TFiscalPrinter& p, std::uint32_t number);
+NumberedDocument Last(TFiscalPrinter& p, std::chrono::milliseconds patience = settlingTime);
+StoredDocument Read(TFiscalPrinter& p, std::uint32_t number,
+                    std::chrono::milliseconds patience = settlingTime);
 
 using Reader = FunctionRef<StoredDocument(std::uint32_t number)>;
 std::optional<StoredDocument> FindAfter(const ExpectedDocument& expected,

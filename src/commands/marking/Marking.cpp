@@ -33,6 +33,16 @@ int showStatus(TFiscalPrinter& p) {
     return ShowScannerStatus(p);
 }
 
+// A code that nobody has decided upon keeps some registers from checking others. The answer about
+// it may have been lost, or the program that has asked.
+bool declineWaiting(TFiscalPrinter& p) try {
+    p.Execute(p.Cmd(0xFF69).Password().Number(0, 1));
+    return true;
+} catch (const std::exception& error) {
+    p.Log().Debug("No marking code is waiting: {}", error.what());
+    return false;
+}
+
 int check(TFiscalPrinter& p, const Bytes& tags) {
     constexpr int withUpdateService = 0x80;
     const Bytes barCode = codeOf(p, longestCode, "BarCode");
@@ -42,17 +52,19 @@ int check(TFiscalPrinter& p, const Bytes& tags) {
     if (p.CheckItemMode != 0) throw InvalidProperty("CheckItemMode");
     if (tags.size() > 0xFF) RaiseError(result::TLVTooLong, GetRes(text::TLVTooLong));
 
-    const int code = p.Send(p.Cmd(0xFF61)
+    const Command command = p.Cmd(0xFF61)
                                 .Password()
                                 .Number(p.ItemStatus, 1)
                                 .Number(p.MCCheckWithOSU ? withUpdateService : 0, 1)
                                 .Number(std::ssize(barCode), 1)
                                 .Number(std::ssize(tags), 1)
                                 .Data(barCode)
-                                .Data(tags));
+                                .Data(tags);
+    int code = p.Send(command);
+    if (code > result::Success && declineWaiting(p)) code = p.Send(command);
     if (code != result::Success) return code;
     p.Marking().checkAwaitsDecision = true;
-    reportCode(p, tags);
+    reportCode(p, CodeUse::Checked, tags);
     return showStatus(p);
 }
 
@@ -93,7 +105,7 @@ Command binding(TFiscalPrinter& p) {
 int bind(TFiscalPrinter& p, const Command& command) {
     const Bytes tags = p.TLVData;
     if (const int code = p.whenPrinted(command)) return code;
-    reportCode(p, tags);
+    reportCode(p, CodeUse::Sold, tags);
     const Kept outcome(p.ResultCode, p.ResultCodeDescription, p.FECRInput, p.FECROutput);
     if (showStatus(p) != result::Success)
         p.Log().Error("MCScannerSendMCStatus: {}", p.ResultCodeDescription);
@@ -128,7 +140,10 @@ int BindLoaded(TFiscalPrinter& p) try {
     if (lengthOf(p.BarCode) > longestCode) throw InvalidProperty("BarCode");
     const Bytes barCode = encodeExactly(p.BarCode, AnsiPage, "BarCode");
     const Command command = p.Cmd(0xFF67).Password().Number(std::ssize(barCode), 1);
-    return p.sendLoaded(barCode, command);
+    const Bytes tags = p.TLVData;
+    const int code = p.sendLoaded(barCode, command);
+    if (code == result::Success) reportCode(p, CodeUse::Sold, tags);
+    return code;
 } catch (const std::exception& error) {
     return p.HandleException(error);
 }

@@ -5,8 +5,10 @@
 #include <algorithm>
 #include <ranges>
 #include <span>
+#include <utility>
 
 #include "commands/FiscalPrinter.h"
+#include "commands/documents/Outcome.h"
 #include "fiscaldata/FormatTLV.h"
 #include "fiscaldata/TLVTag.h"
 #include "foundation/BinUtils.h"
@@ -101,12 +103,19 @@ TonlineValidation onlineOf(const TFiscalPrinter& p) {
     return online;
 }
 
+// Those of a receipt that was cancelled or lost are in the shop again.
+std::vector<TexKi>& soldNow(TFiscalPrinter& p) {
+    State& state = p.Marking();
+    if (p.Receipts().hasLostOne(state.unseenEnds)) state.sold.clear();
+    return state.sold;
+}
+
 }  // namespace
 
-void reportCode(TFiscalPrinter& p, ByteView tags) {
+void reportCode(TFiscalPrinter& p, CodeUse use, ByteView tags) {
     p.tellBridge([&](IBridgeEvents& bridge, const std::string& serial) {
         constexpr int notChecked = -1;
-        std::vector<ReportedCode>& codes = p.Marking().codes;
+        std::vector<ReportedCode>& checked = p.Marking().checked;
         ReportedCode code;
         code.data.imcParams = paramsOf(p, readTags(tags));
         if (p.CheckItemLocalResult != notChecked) {
@@ -119,26 +128,30 @@ void reportCode(TFiscalPrinter& p, ByteView tags) {
             const auto same = [&](const ReportedCode& other) {
                 return other.data.imcParams.ki == code.data.imcParams.ki;
             };
-            const auto last = std::ranges::find_if(codes | std::views::reverse, same);
-            if (last != codes.rend()) {
+            const auto last = std::ranges::find_if(checked | std::views::reverse, same);
+            if (last != checked.rend()) {
                 code.data.imcParams.imcType = last->data.imcParams.imcType;
                 code.data.offlineValidation = last->data.offlineValidation;
                 code.data.onlineValidation = last->data.onlineValidation;
                 code.status = last->status;
             }
         }
-        codes.push_back(code);
+        if (use == CodeUse::Checked) {
+            checked.push_back(code);
+        } else {
+            soldNow(p).push_back({code.data.imcParams.ki, std::to_string(code.status)});
+        }
         bridge.CodeSent(serial, code.data);
     });
 }
 
-void reportReceipt(TFiscalPrinter& p) {
-    if (p.Marking().codes.empty()) return;
+void reportReceipt(TFiscalPrinter& p, std::uint32_t document) {
+    p.Marking().checked.clear();
+    const std::vector<TexKi> sold = std::exchange(soldNow(p), {});
+    if (sold.empty()) return;
     p.tellBridge([&](IBridgeEvents& bridge, const std::string& serial) {
-        std::vector<TexKi> codes;
-        for (const ReportedCode& code : p.Marking().codes)
-            codes.push_back({code.data.imcParams.ki, std::to_string(code.status)});
-        bridge.ReceiptClosed(serial, p.DocumentNumber, codes);
+        const std::uint32_t number = document ? document : documents::Last(p).number;
+        bridge.ReceiptClosed(serial, static_cast<int>(number), sold);
     });
 }
 

@@ -25,16 +25,21 @@ struct ReportedCode {
     int status = -1;  // from the marking server
 };
 
+enum class CodeUse { Checked, Sold };
+
 struct State {
     bool checkAwaitsDecision = false;  // the host has neither accepted nor declined the code
-    std::vector<ReportedCode> codes;   // of the receipt, checked and sold, while somebody watches
+    // While somebody watches: what was found since the last receipt, and what the open one sells.
+    std::vector<ReportedCode> checked;
+    std::vector<TexKi> sold;
+    int unseenEnds = 0;  // of receipts: see ReceiptWatch
     IMarkingScanner* scanner = nullptr;
 };
 
 // After the register has accepted a code. `tags` went with it.
-void reportCode(TFiscalPrinter& p, ByteView tags);
-// After it has closed the receipt, whose number is DocumentNumber.
-void reportReceipt(TFiscalPrinter& p);
+void reportCode(TFiscalPrinter& p, CodeUse use, ByteView tags);
+// After it has closed the receipt. Not every closing tells the document: 0 is the last one.
+void reportReceipt(TFiscalPrinter& p, std::uint32_t document);
 
 }  // namespace marking
 }  // namespace talvex

@@ -15,28 +15,32 @@ void TFiscalPrinter::UpdateStringForPrinting() {
         StringForPrinting = std::string(left(StringForPrinting, ItemNameLength));
 }
 
-int TFiscalPrinter::endReceipt(ReceiptEnd how, int code) {
+int TFiscalPrinter::endReceipt(ReceiptEnd how, int code, std::uint32_t document) {
     if (how == ReceiptEnd::Closed) {
         logger_.Debug("DrvCloseCheck");
-        noteReceipt(
-            [this](IPrinterDriver& driver) { driver.CloseCheck(connectionParams_.ComNumber); });
+        noteReceipt(code, [this](IPrinterDriver& driver) {
+            driver.CloseCheck(connectionParams_.ComNumber);
+        });
     }
     if (code != result::Success) return code;
     hostTag_->drop();
-    marking_->codes.clear();
+    if (how == ReceiptEnd::Closed) marking::reportReceipt(*this, document);
+    if (how == ReceiptEnd::Cancelled) marking_->sold.clear();
+    receipts_.hasEnded();
     return code;
 }
 
 int TFiscalPrinter::beginReceipt(int code) {
     logger_.Debug("DrvOpenCheck");
-    noteReceipt(
-        [this](IPrinterDriver& driver) { driver.OpenCheck(connectionParams_.ComNumber, FPassw); });
+    noteReceipt(code, [this](IPrinterDriver& driver) {
+        driver.OpenCheck(connectionParams_.ComNumber, FPassw);
+    });
     return code;
 }
 
 // The register has done its work, and the result says so whatever becomes of the note.
-void TFiscalPrinter::noteReceipt(FunctionRef<void(IPrinterDriver&)> note) {
-    if (ResultCode != result::Success) return;
+void TFiscalPrinter::noteReceipt(int code, FunctionRef<void(IPrinterDriver&)> note) {
+    if (code != result::Success) return;
     const std::lock_guard guard(sendLock_);
     try {
         note(GetDriver());

@@ -2,7 +2,6 @@
 
 #include "commands/FiscalPrinter.h"
 #include "commands/Kept.h"
-#include "commands/marking/MarkingState.h"
 #include "commands/sales/Sales.h"
 #include "commands/shifts/Shifts.h"
 #include "commands/storage/Tags.h"
@@ -64,9 +63,7 @@ Command fiscalClosing(TFiscalPrinter& p, std::uint16_t operation, int taxValues)
 int closeFiscalReceipt(TFiscalPrinter& p, const Command& closing) {
     if (closing.failure()) return p.HandleException(*closing.failure());
     int code = p.SendAuth(closing);
-    // Only these closings tell the document's number.
-    if (code == result::Success) marking::reportReceipt(p);
-    code = p.endReceipt(ReceiptEnd::Closed, code);
+    code = p.endReceipt(ReceiptEnd::Closed, code, static_cast<std::uint32_t>(p.DocumentNumber));
     p.ConnectionTimeout = lostLinkTimeout;
     if (code < result::Success) return code;  // whoever wants to know it asks for the document
     const Kept outcome(p.ResultCode, p.ResultCodeDescription, p.FECRInput, p.FECROutput);

@@ -1,48 +1,96 @@
 #include "commands/sales/ReceiptWatch.h"
 
+#include "commands/Answer.h"
 #include "commands/FiscalPrinter.h"
+#include "commands/marking/MarkingState.h"
 #include "commands/sales/Acts.h"
+#include "commands/sales/ReceiptSum.h"
 #include "foundation/DeviceValues.h"
 
 namespace talvex {
 
 namespace {
 
+constexpr std::chrono::milliseconds patience{100};
+
 bool isWithinReceipt(Act act) {
     return act == Act::Item || act == Act::FiscalItem || act == Act::DiscountedItem ||
            act == Act::Storno || act == Act::Discount || act == Act::Surcharge;
 }
 
+// Who wants to hear also of a receipt that is closed without an answer. That takes two questions
+// ahead of each closing, for which the cashier waits.
+bool wantsClosing(TFiscalPrinter& printer) {
+    return printer.KnownModel().GetCapFN() && !printer.Marking().sold.empty();
+}
+
+// What the receipt will come to. Another program may make the next document instead.
+Currency totalOf(TFiscalPrinter& printer, std::uint16_t closing) {
+    const Bytes answer = printer.Ask(printer.Cmd(0x89).Password(), patience);
+    CheckMinLength(answer, 6);
+    const Currency subtotal = printer.FromMoneyUnits(ByteView(answer).subspan(1, 5));
+    return closesFiscally(closing) ? closingTotal(subtotal, 0, {printer.RoundingSumm * 100})
+                                   : closingTotal(subtotal, printer.DiscountOnCheck);
+}
+
 }  // namespace
 
 void ReceiptWatch::ahead(TFiscalPrinter& printer, std::uint16_t command) try {
-    constexpr std::chrono::milliseconds patience{100};
     const Act act = actOf(command);
     const bool matters = isWithinReceipt(act) || act == Act::PrintLine || needsNoReceipt(act) ||
                          closesReceipt(command) || cancelsReceipt(command);
-    if (!isUnknown_ || !matters) return;
-    const Bytes status = printer.Ask(printer.Cmd(0x10).Password(), patience);
-    CheckMinLength(status, 4);
-    note((status[3] & 0x0F) == mode::ReceiptOpen);
+    if (!matters) return;
+    if (isUnknown_) learn(printer);
+    closing_.reset();
+    if (!closesReceipt(command) || !wantsClosing(printer)) return;
+    const Currency total = totalOf(printer, command);
+    const NumberedDocument before = documents::Last(printer, patience);
+    closing_ = {{{fiscal::Receipt, fiscal::StrictForm, fiscal::Correction}, {}, total}, before};
 } catch (const std::exception& error) {
     logger_.Error("{}", error.what());
 }
 
-void ReceiptWatch::behind(std::uint16_t command, int result) {
+void ReceiptWatch::behind(TFiscalPrinter& printer, std::uint16_t command, int result) try {
     const Act act = actOf(command);
     const bool ends = closesReceipt(command) || cancelsReceipt(command);
-    if (!ends && !isWithinReceipt(act) && !needsNoReceipt(act)) return;
-    if (result < result::Success) isUnknown_ = true;
+    if (!ends && !isWithinReceipt(act) && !needsNoReceipt(act)) {
+        const bool isBack = result == result::Success && printer.Known().FGetECRStatus;
+        if (isBack && isUnknown_ && closing_) learn(printer);
+        return;
+    }
+    if (result < result::Success || result == refusal::StorageSilent) isUnknown_ = true;
     if (result != result::Success) return;
     // Nobody could ask, or the register has begun anew by itself.
     if (isUnknown_ || needsNoReceipt(act)) note(false);
     isOpen_ = isWithinReceipt(act) || act == Act::OpenReceipt;
+} catch (const std::exception& error) {
+    logger_.Error("{}", error.what());
+}
+
+// Whoever hears of a receipt wants to know whose it is, which the full status tells. Behind that
+// one this is called again.
+void ReceiptWatch::learn(TFiscalPrinter& printer) {
+    if (closing_ && !printer.Known().FGetECRStatus)
+        return printer.keepHostValues([&] { printer.Check(printer.GetECRStatus()); });
+    const Bytes status = printer.Ask(printer.Cmd(0x10).Password(), patience);
+    CheckMinLength(status, 4);
+    const bool isOpen = (status[3] & 0x0F) == mode::ReceiptOpen;
+    if (!isOpen && closing_) {
+        const auto read = [&](std::uint32_t number) {
+            return documents::Read(printer, number, patience);
+        };
+        const auto made = documents::FindAfter(closing_->receipt, closing_->before,
+                                               documents::Last(printer, patience), read);
+        if (made) printer.endReceipt(ReceiptEnd::Closed, result::Success, made->number);
+    }
+    note(isOpen);
 }
 
 void ReceiptWatch::note(bool isOpen) {
     if (isOpen_ && !isOpen) ++unseenEnds_;
     isOpen_ = isOpen;
     isUnknown_ = false;
+    closing_.reset();
 }
 
 }  // namespace talvex

@@ -1,14 +1,17 @@
-// For plug-ins that follow the shop's receipts: whether one has ended without their seeing it. The
-// answer to its closing may have been lost, or the register has restarted, or another program has
-// had its way.
+// Whether a receipt has ended though nobody has seen it: the answer to its closing may have been
+// lost, or the register has restarted, or another program has had its way.
 //
-// The road of every command tells of it ahead of the plug-ins. When an answer was lost, the
-// register is asked once, ahead of the next command that matters.
+// The road of every command tells of it ahead of the plug-ins, while somebody follows receipts.
+// When an answer was lost, the register is asked as soon as it is back, or ahead of the next
+// command that matters. A receipt that turns out to be closed ends like any other, by endReceipt;
+// what has been gathered of others is to be dropped, see hasLostOne.
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <utility>
 
+#include "commands/documents/Outcome.h"
 #include "foundation/Log.h"
 
 namespace talvex {
@@ -18,18 +21,28 @@ class TFiscalPrinter;
 class ReceiptWatch {
   public:
     void ahead(TFiscalPrinter& printer, std::uint16_t command);
-    void behind(std::uint16_t command, int result);
+    void behind(TFiscalPrinter& printer, std::uint16_t command, int result);
+    void hasEnded() { note(false); }
 
-    // Whether that has happened since the plug-in has asked last, by a count that it keeps.
+    // Nobody knows yet whether one is open.
+    bool isUnknown() const { return isUnknown_; }
+    // Whether one has ended unseen since the caller has asked last, by a count that it keeps.
     bool hasLostOne(int& seen) const { return std::exchange(seen, unseenEnds_) != unseenEnds_; }
     bool isOpen() const { return isOpen_ && !isUnknown_; }
 
   private:
+    struct Closing {
+        ExpectedDocument receipt;
+        NumberedDocument before;
+    };
+
+    void learn(TFiscalPrinter& printer);
     void note(bool isOpen);
 
     TLogger logger_{"ReceiptWatch"};
     int unseenEnds_ = 0;
     bool isOpen_ = true, isUnknown_ = true;  // an earlier program may have left one
+    std::optional<Closing> closing_;         // the last one, where there is a fiscal storage
 };
 
 }  // namespace talvex

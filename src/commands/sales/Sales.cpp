@@ -4,7 +4,6 @@
 
 #include "commands/FiscalPrinter.h"
 #include "commands/Kept.h"
-#include "commands/marking/MarkingState.h"
 #include "commands/shifts/Shifts.h"
 #include "foundation/CodePage.h"
 #include "foundation/DeviceValues.h"

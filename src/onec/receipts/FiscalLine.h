@@ -41,13 +41,14 @@ void DoOperation(TDevice1C& device, const Line& line, std::string_view name,
     driver.set(&I::Set_PaymentTypeSign, line.SignMethodCalculation);
     driver.set(&I::Set_PaymentItemSign, line.SignCalculationObject);
     driver.set(&I::Set_CheckType, device.fRecType);
+    CheckFirstLine(device);
     // Once only: it may have sold the item and failed behind it.
     device.Check(driver.run(&I::FNOperation), "Ошибка FNOperation");
-    NoteLine(device, DoubleToCurrency(line.SumWithDiscount));
+    if (device.FSum) device.FSum->add(DoubleToCurrency(line.SumWithDiscount));
 }
 
-// What stands between the receipt's head and its closing. Once the first line is in the open
-// receipt, the driver need not ask ahead of each further one whether the shift is open.
+// What stands between the receipt's head and its closing. Once the receipt is open, the driver need
+// not ask ahead of each line whether the shift is. Some registers open it with the first line.
 template <class Positions, class Print>
 void PrintPositions(TDevice1C& device, const Positions& positions, Print print) {
     struct Asking {
@@ -56,9 +57,9 @@ void PrintPositions(TDevice1C& device, const Positions& positions, Print print) 
         ~Asking() { driver.set(&ITalvex49::Set_AutoOpenSession, asks); }
     } const asking{device.Driver()};
     for (const auto& position : positions) {
-        print(position);
-        if (device.FSum && !device.FSum->isEmpty())
+        if (device.FCapOpenCheck || (device.FSum && !device.FSum->isEmpty()))
             device.Driver().set(&ITalvex49::Set_AutoOpenSession, false);
+        print(position);
     }
 }
 

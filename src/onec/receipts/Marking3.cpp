@@ -13,6 +13,9 @@ namespace {
 constexpr int wasChecked = 1, isRight = 2;  // bits of every status of a check
 constexpr int unknownMarking = 255;
 
+// Without a status, which is -1, nothing has been found right.
+bool IsRight(int status) { return status >= 0 && (status & isRight) != 0; }
+
 int StatusFor(int serversAnswer) { return serversAnswer >= 0 ? 0 : 2; }
 
 void Announce(TDevice1C& device, const TRequestKM& request) {
@@ -43,12 +46,13 @@ std::string Check(TDevice1C& device, const TRequestKM& request) {
     driver.set(&I::Set_BarcodeHex, StrToHex(request.MarkingCode));
     driver.set(&I::Set_CheckItemMode, 0);
     device.Do(&I::FNCheckItemBarcode2);
+    device.FOSUCodes.erase(request.MarkingCode);
 
     const int here = driver.get(&I::Get_CheckItemLocalResult);
     const int atServer = driver.get(&I::Get_KMServerCheckingStatus);
     device.FProcessingKMResult = {.RequestStatus = StatusFor(atServer),
                                   .GUID = request.GUID,
-                                  .Res = (atServer & isRight) != 0,
+                                  .Res = IsRight(atServer),
                                   .ResultCode = atServer,
                                   .StatusInfo = StatusInfo(device),
                                   .MarkingType2 = driver.get(&I::Get_MarkingType2)};
@@ -72,7 +76,7 @@ std::string ODRequestKM(TDevice1C& device, const TRequestKM& request) {
     device.FProcessingKMResult = {
         .RequestStatus = StatusFor(status.oismCheckResultCode),
         .GUID = status.GUID,
-        .Res = (status.checkResult & isRight) != 0,
+        .Res = IsRight(status.checkResult),
         .ResultCode = status.checkResult,
         .HandleCode = status.oismResponse ? status.oismResponse->resultCode.value_or(0) : 0};
     return RequestKMResultToXML(status.fsCheckStatus & wasChecked, status.fsCheckStatus & isRight);

@@ -434,14 +434,9 @@ void AddLine(TDevice1C& device, Currency sum, HRESULT (ITalvex::*operation)(LONG
     device.FSum->add(sum);
 }
 
-// What was lost ahead of the first line has no sum. The status is the one that the driver has asked
-// for directly ahead of it.
-void NoteLine(TDevice1C& device, Currency sum) {
+void CheckFirstLine(TDevice1C& device) {
     const bool isFirst = device.FSum && device.FSum->isEmpty();
-    if (isFirst && device.FCapOpenCheck &&
-        device.Driver().get(&ITalvex49::Get_ECRMode) != mode::ReceiptOpen)
-        RaiseError(closedError, GetRes(text::ReceiptClosed));
-    if (device.FSum) device.FSum->add(sum);
+    if (isFirst && device.FCapOpenCheck) CheckPrinterRecOpened(device);
 }
 
 std::optional<Currency> CheckOwnReceipt(TDevice1C& device) {

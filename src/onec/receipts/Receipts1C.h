@@ -73,7 +73,7 @@ void CheckFiscal(const TDevice1C& device);   // raises unless a fiscal one was o
 // register's subtotal, if it tells any. When that is another one, it raises, and the receipt is
 // cancelled.
 void AddLine(TDevice1C& device, Currency sum, HRESULT (ITalvex::*operation)(LONG*));
-void NoteLine(TDevice1C& device, Currency sum);  // that the register has taken
+void CheckFirstLine(TDevice1C& device);  // right ahead of it: what was lost by then has no sum
 std::optional<Currency> CheckOwnReceipt(TDevice1C& device);
 
 }  // namespace talvex::receipts

@@ -277,9 +277,8 @@ TEST_F(MarkedSale, EachCodeStandsOnItsItem) {
     EXPECT_TRUE(watcher.sent[2].onlineValidation.itemInfoCheckResult.imcCheckResult);
     EXPECT_EQ(watcher.sent[2].onlineValidation.markOperatorItemStatus,
               "itemEstimatedStatusCorrect");
-    EXPECT_THAT(watcher.receipts,
-                ElementsAre(std::to_string(receipt.number) + " " + shown + "=15 " + second +
-                            "=15 " + shown + "=15 " + second + "=15"));
+    EXPECT_THAT(watcher.receipts, ElementsAre(std::to_string(receipt.number) + " " + shown +
+                                              "=15 " + second + "=15"));
 
     ASSERT_EQ(printer.WithPassword<0xFF71>(), 0);
     EXPECT_EQ(printer.NotificationCount, 1);
@@ -318,11 +317,33 @@ TEST_F(MarkedSale, UncheckedCodeNeverCountsAsChecked) {
     EXPECT_EQ(sales::CancelCheck(printer), 0);
     sell("0104601234567890215DEF");
     pay();
-    ASSERT_EQ(watcher.receipts.size(), 1u);
-    EXPECT_THAT(watcher.receipts[0], testing::EndsWith(" 0104601234567890215DEF=-1"))
-        << "what was cancelled is forgotten";
-    const emulator::Tag receipt = till.documents().back().content;
-    EXPECT_EQ(receipt.part(1059).part(2106).whole(), 0);
+    const emulator::Document receipt = till.documents().back();
+    EXPECT_THAT(watcher.receipts,
+                ElementsAre(std::to_string(receipt.number) + " 0104601234567890215DEF=-1"))
+        << "neither what was cancelled nor what was declined";
+    EXPECT_EQ(receipt.content.part(1059).part(2106).whole(), 0);
+}
+
+// Whoever has asked about it may have gone, or has never got the answer.
+TEST_F(MarkedSale, CodeThatNobodyDecidedUponHoldsUpNoOther) {
+    watch();
+    const std::string left = "0104601234567890215ABC", sold = "0104601234567890215DEF";
+    for (const std::string& barCode : {left, sold}) {
+        printer.BarCode = barCode;
+        EXPECT_EQ(marking::Check(printer), 0) << printer.ResultCodeDescription;
+    }
+    EXPECT_EQ(marking::Accept(printer), 0) << printer.ResultCodeDescription;
+    sell(left);
+    sell(sold);
+    printer.Summ1 = Currency{1'000'000};
+    EXPECT_EQ(sales::CloseCheck(printer), 0) << printer.ResultCodeDescription;
+    const emulator::Document receipt = till.documents().back();
+    const auto items = receipt.content.all(1059);
+    EXPECT_EQ(items[0].part(2106).whole(), 0);
+    EXPECT_EQ(items[1].part(2106).whole(), 15);
+    EXPECT_THAT(watcher.receipts,
+                ElementsAre(testing::StartsWith(std::to_string(receipt.number) + " " + left + "=")))
+        << "though this closing tells no number";
 }
 
 TEST_F(MarkedSale, MedicineIsSoldWithAllItsTags) {

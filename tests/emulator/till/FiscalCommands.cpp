@@ -136,10 +136,10 @@ void tagDocument(State& state, Fields& fields, Bytes&) {
 }
 
 void tagItem(State& state, Fields& fields, Bytes&) {
-    if (state.receipt->items.empty()) throw Refusal::Parameters;
+    Bytes& known = state.tagsOfItem();
     const Bytes tags = fields.take(fields.left());
     state.storage.check(tags);
-    append(state.receipt->items.back().tags, tags);
+    append(known, tags);
 }
 
 void load(State& state, Fields& fields, Bytes&) {

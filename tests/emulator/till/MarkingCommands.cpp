@@ -40,8 +40,7 @@ void decide(State& state, Fields& fields, Bytes& answer) {
 
 // The code stands in the command or has been loaded before.
 void bind(State& state, Fields& fields, Bytes& answer) {
-    if (state.receipt->items.empty()) throw Refusal::Parameters;
-    Bytes& tags = state.receipt->items.back().tags;
+    Bytes& tags = state.tagsOfItem();
     const std::size_t length = fields.number(1);
     const Bytes code = fields.left() ? fields.take(length) : state.loaded[tagBlocks];
     if (code.size() != length) throw Refusal::Parameters;

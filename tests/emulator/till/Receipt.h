@@ -78,6 +78,7 @@ class Receipt {
     bool correction;
     int operatorNumber;
     std::vector<Item> items;
+    Bytes nextTags;  // of the item that follows, where tags come first
 
   private:
     std::vector<Item> shareOut(std::int64_t discount) const;

@@ -1,6 +1,7 @@
 #include "emulator/till/Sales.h"
 
 #include <cstdio>
+#include <utility>
 
 namespace emulator {
 
@@ -63,6 +64,7 @@ void sell(State& state, Kind kind, const Item& item) {
         openReceipt(state, kind, false);
         state.receipt->add(item);
     }
+    append(state.receipt->items.back().tags, std::exchange(state.receipt->nextTags, {}));
     state.counters.addItem(kind, item, 1);
     if (item.discount) state.counters.addDiscount(kind, item.discount);
     if (item.surcharge) state.counters.addSurcharge(kind, item.surcharge);

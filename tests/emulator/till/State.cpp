@@ -21,6 +21,12 @@ int State::mode() const {
     return shiftTooLong() ? 3 : 2;
 }
 
+Bytes& State::tagsOfItem() {
+    if (tagsComeFirst) return receipt->nextTags;
+    if (receipt->items.empty()) throw Refusal::Parameters;
+    return receipt->items.back().tags;
+}
+
 std::int64_t State::sumIn(Fields& fields) const {
     return static_cast<std::int64_t>(fields.number(5)) * unit;
 }

@@ -49,6 +49,7 @@ struct State {
     bool keepsSending = false;
     Shift shift;
     std::optional<Receipt> receipt;
+    bool tagsComeFirst = false;  // ahead of their item
     bool textDocument = false;
     Marking marking;
     std::map<int, Bytes> loaded;  // in blocks, by their type, for the command that needs them
@@ -58,6 +59,7 @@ struct State {
     std::int64_t sumIn(Fields& fields) const;
     void appendSum(Bytes& answer, std::int64_t kopecks, int width) const;
 
+    Bytes& tagsOfItem();  // those that the host sends now
     void beginDocument(const std::string& title);
     int endDocument();  // gives its number
     void endDocument(const Signed& document);

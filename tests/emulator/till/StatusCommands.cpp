@@ -50,7 +50,8 @@ void fullStatus(State& state, Fields&, Bytes& answer) {
     append(answer, fromHex("00 08 01 05"));
     const std::string taxpayer = state.tables.text(Tables::storage, 1, 2);
     append(answer, taxpayer.empty() ? 0 : std::stoull(taxpayer), 6);
-    if (state.older.model > Model::Plain) append(answer, 0, 2);  // what such a model adds
+    if (state.older.model > Model::Plain || state.tagsComeFirst)
+        append(answer, 0, 2);  // what such a model adds
     state.tape.poll();
 }
 

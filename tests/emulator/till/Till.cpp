@@ -159,6 +159,15 @@ void Till::putOutPieces(std::size_t size, bool endsByEmptyPiece) {
     state_.storage.endsByEmptyPiece = endsByEmptyPiece;
 }
 
+void Till::takeTagsFirst() {
+    device_.setModel(27, 1, 14);
+    device_.answer("F7 01",
+                   "F7 00 FF 01 81 0C 10 28 00 00 0C 18 01 0C 10 10 "
+                   "00 1E 00 00 00 1E 00 00 00 00 11 FF 00 28");
+    const std::lock_guard guard(mutex_);
+    state_.tagsComeFirst = true;
+}
+
 void Till::refuseTag(int number) {
     const std::lock_guard guard(mutex_);
     state_.storage.refuse(number);
