@@ -215,8 +215,10 @@ int TFiscalPrinter::SendCommand(const Bytes& command, bool isAuthorized) {
     try {
         prepareFor(command);
         record = announce(command);
-        if (isReceiptFollowed()) receipts_.ahead(*this, record.Code);
-        if (PluginsEnabled) plugins_.BeforeCommand(record.Code);
+        inOneRound([&] {
+            if (isReceiptFollowed()) receipts_.ahead(*this, record.Code);
+            if (PluginsEnabled) plugins_.BeforeCommand(record.Code);
+        });
         // Last, since the proof holds for the very next command, and a plug-in may take minutes.
         isAuthorized ? exchangeAuthorized(record) : exchange(record);
         code = DecodeOutput(record);

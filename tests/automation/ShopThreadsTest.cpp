@@ -135,7 +135,8 @@ TEST_F(ShopThreads, AskLittleOfTheRegister) {
         EXPECT_LE(commands.size(), most) << what << ":\n" << text;
     };
     count("first item", 5, [&] { sell(&ITalvex::Sale, "Чай"); });
-    count("cash closing", 4, [&] { EXPECT_EQ(pay(price), 0); });
+    // By the last document it finds one that is closed without an answer.
+    count("cash closing", 5, [&] { EXPECT_EQ(pay(price), 0); });
     count("X report", 49, [&] { run(&ITalvex::PrintReportWithoutCleaning); });
     count("Z report", 53, [&] { run(&ITalvex::PrintReportWithCleaning); });
 }
@@ -239,14 +240,13 @@ TEST_F(ShopThreads, ABrokenLineNeitherLosesNorDoublesAnything) {
     EXPECT_EQ(till.documents().size(), sold + 2) << "registration, the shift's opening, receipts";
     EXPECT_EQ(terminal.ledger().size(), sold);
     driver = {};
-    // Of the one whose closing had no answer, nobody knows that it is document 6.
     EXPECT_EQ(copies("select group_concat(fdnumber, ' ') from receipts where rectype=1"),
-              "3 4 5 7 8 9 10 11\n");
+              "3 4 5 6 7 8 9 10 11\n");
     EXPECT_EQ(copies("select length(rectext) from receipts order by id desc limit 1"), "6\n")
         << "a slip that was printed is not printed anew";
     std::string slips;
     for (const auto& message : ofd.messages()) slips += std::to_string(message[38]) + " ";
-    EXPECT_EQ(slips, "3 4 5 7 8 9 10 11 ");
+    EXPECT_EQ(slips, "3 4 5 6 7 8 9 10 11 ");
 }
 
 TEST_F(ShopThreads, TheCardsSlipWaitsForNewPaper) {

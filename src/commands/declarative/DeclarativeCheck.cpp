@@ -215,13 +215,14 @@ class TDeclarativeCheck : private DocumentRegister {
 
     // The receipt whose closing was carried out without an answer.
     void adopt(const StoredDocument& receipt) {
+        p.GetECRStatus();  // ReceiptWatch tells those who follow receipts behind it
         p.DocumentNumber = static_cast<std::int32_t>(receipt.number);
         p.FiscalSign = static_cast<std::int32_t>(receipt.fiscalSign);
         p.Change = {check_.total_cash.units + check_.total_cashless.units +
                     check_.total_prepay.units + check_.total_postpay.units +
                     check_.total_counter_grant.units - receipt.total.units};
         p.ClearResult();
-        if (p.Receipts().isUnknown())  // or that has been told already
+        if (p.Receipts().isUnknown())
             p.endReceipt(ReceiptEnd::Closed, result::Success, receipt.number);
     }
 

@@ -18,12 +18,6 @@ bool isWithinReceipt(Act act) {
            act == Act::Storno || act == Act::Discount || act == Act::Surcharge;
 }
 
-// Who wants to hear also of a receipt that is closed without an answer. That takes two questions
-// ahead of each closing, for which the cashier waits.
-bool wantsClosing(TFiscalPrinter& printer) {
-    return printer.KnownModel().GetCapFN() && !printer.Marking().sold.empty();
-}
-
 // What the receipt will come to. Another program may make the next document instead.
 Currency totalOf(TFiscalPrinter& printer, std::uint16_t closing) {
     const Bytes answer = printer.Ask(printer.Cmd(0x89).Password(), patience);
@@ -31,6 +25,16 @@ Currency totalOf(TFiscalPrinter& printer, std::uint16_t closing) {
     const Currency subtotal = printer.FromMoneyUnits(ByteView(answer).subspan(1, 5));
     return closesFiscally(closing) ? closingTotal(subtotal, 0, {printer.RoundingSumm * 100})
                                    : closingTotal(subtotal, printer.DiscountOnCheck);
+}
+
+Currency paidBy(const TFiscalPrinter& p, std::uint16_t closing) {
+    Currency paid;
+    for (const Currency& sum : {p.Summ1, p.Summ2, p.Summ3, p.Summ4}) paid.units += sum.units;
+    if (actOf(closing) == Act::CloseReceiptInDetail)
+        for (const Currency& sum : {p.Summ5, p.Summ6, p.Summ7, p.Summ8, p.Summ9, p.Summ10, p.Summ11,
+                                    p.Summ12, p.Summ13, p.Summ14, p.Summ15, p.Summ16})
+            paid.units += sum.units;
+    return paid;
 }
 
 }  // namespace
@@ -42,10 +46,13 @@ void ReceiptWatch::ahead(TFiscalPrinter& printer, std::uint16_t command) try {
     if (!matters) return;
     if (isUnknown_) learn(printer);
     closing_.reset();
-    if (!closesReceipt(command) || !wantsClosing(printer)) return;
+    if (!closesReceipt(command) || !printer.KnownModel().GetCapFN()) return;
     const Currency total = totalOf(printer, command);
     const NumberedDocument before = documents::Last(printer, patience);
-    closing_ = {{{fiscal::Receipt, fiscal::StrictForm, fiscal::Correction}, {}, total}, before};
+    closing_ = {command,
+                {{fiscal::Receipt, fiscal::StrictForm, fiscal::Correction}, {}, total},
+                before,
+                printer};
 } catch (const std::exception& error) {
     logger_.Error("{}", error.what());
 }
@@ -81,9 +88,24 @@ void ReceiptWatch::learn(TFiscalPrinter& printer) {
         };
         const auto made = documents::FindAfter(closing_->receipt, closing_->before,
                                                documents::Last(printer, patience), read);
-        if (made) printer.endReceipt(ReceiptEnd::Closed, result::Success, made->number);
+        if (made) return tellOfClosing(printer, *made);
     }
     note(isOpen);
+}
+
+void ReceiptWatch::tellOfClosing(TFiscalPrinter& printer, const StoredDocument& receipt) {
+    const Closing closing = *std::exchange(closing_, std::nullopt);
+    isOpen_ = isUnknown_ = false;
+    if (printer.PluginsEnabled)
+        printer.keepHostValues([&] {
+            static_cast<CopiedState&>(printer) = closing.host;
+            printer.ClearResult();
+            printer.DocumentNumber = static_cast<std::int32_t>(receipt.number);
+            printer.FiscalSign = static_cast<std::int32_t>(receipt.fiscalSign);
+            printer.Change = {paidBy(printer, closing.command).units - receipt.total.units};
+            printer.Plugins().AfterCommand(closing.command);
+        });
+    printer.endReceipt(ReceiptEnd::Closed, result::Success, receipt.number);
 }
 
 void ReceiptWatch::note(bool isOpen) {

@@ -3,14 +3,16 @@
 //
 // The road of every command tells of it ahead of the plug-ins, while somebody follows receipts.
 // When an answer was lost, the register is asked as soon as it is back, or ahead of the next
-// command that matters. A receipt that turns out to be closed ends like any other, by endReceipt;
-// what has been gathered of others is to be dropped, see hasLostOne.
+// command that matters. A receipt that turns out to be closed ends like any other: plug-ins hear of
+// its closing now, and endReceipt is called. What has been gathered of others is to be dropped, see
+// hasLostOne.
 #pragma once
 
 #include <cstdint>
 #include <optional>
 #include <utility>
 
+#include "commands/DriverState.h"
 #include "commands/documents/Outcome.h"
 #include "foundation/Log.h"
 
@@ -32,11 +34,14 @@ class ReceiptWatch {
 
   private:
     struct Closing {
+        std::uint16_t command;
         ExpectedDocument receipt;
         NumberedDocument before;
+        CopiedState host;  // the properties that it was given
     };
 
     void learn(TFiscalPrinter& printer);
+    void tellOfClosing(TFiscalPrinter& printer, const StoredDocument& receipt);
     void note(bool isOpen);
 
     TLogger logger_{"ReceiptWatch"};

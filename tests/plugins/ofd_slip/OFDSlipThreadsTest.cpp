@@ -115,7 +115,7 @@ TEST_F(OFDSlipThreads, AreNeverThoseOfAnotherDocument) {
     sell();
     device.misbehave("85", Fault::Cut, 2);
     EXPECT_LT(close(), 0);
-    print("неизвестно чей");
+    print("без ответа");
     printer.PrintWithPassword<0x40>();
     device.answer("FF 0A", "FF 0A 08", 3);  // as often as it is asked
     sellWhole();
@@ -141,9 +141,10 @@ TEST_F(OFDSlipThreads, AreNeverThoseOfAnotherDocument) {
     EXPECT_EQ(shifts::PrintReportWithCleaning(printer), 0);
     print("сверка итогов");
     EXPECT_EQ(shifts::OpenSession(printer), 0);
-    EXPECT_THAT(slips(3),
-                ElementsAre(fmt::format("{} первый", first), fmt::format("{} последний", last),
-                            fmt::format("{} сверка итогов", last + 1)));
+    EXPECT_THAT(
+        slips(4),
+        ElementsAre(fmt::format("{} первый", first), fmt::format("{} без ответа", first + 1),
+                    fmt::format("{} последний", last), fmt::format("{} сверка итогов", last + 1)));
 }
 
 TEST_F(OFDSlipThreads, TellOfTheReceiptBeforeWhenTheNextOneBeganWithoutAnAnswer) {

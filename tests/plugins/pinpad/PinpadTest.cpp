@@ -248,7 +248,7 @@ TEST_F(Pinpad, ACancelledReceiptInCashIsNotTheOnePaidByCard) {
         printer.Summ4 = {45'600};
         EXPECT_EQ(sales::CloseCheck(printer) != 0, answerIsLost) << printer.ResultCodeDescription;
         EXPECT_FALSE(isOpen());
-        EXPECT_EQ(exists(note), answerIsLost);
+        EXPECT_FALSE(exists(note)) << "the register has told that it is closed";
         printer.Summ3 = printer.Summ4 = {};
         sell();
         EXPECT_THAT(logOfCancelling(), Not(HasSubstr("картой оплачено"))) << answerIsLost;

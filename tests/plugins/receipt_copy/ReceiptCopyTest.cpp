@@ -271,22 +271,21 @@ TEST_F(ReceiptCopy, ShowsPartsOfPieces) {
 TEST_F(ReceiptCopy, HoldsNothingOfOtherDocuments) {
     sell("Отменено");
     sales::CancelCheck(printer);
-    sell("Потеряно");
-    // The register closes the receipt, but nobody hears of it.
+    sell("Без ответа");
     device.misbehave("85", emulator::Fault::Cut, 2);
     EXPECT_LT(close(), 0);
     sell();
     ASSERT_EQ(close(), 0);
-    EXPECT_THAT(lastText(), AllOf(HasSubstr("ПРИХОД\nЧай\n"), Not(HasSubstr("Потеряно")),
+    EXPECT_THAT(lastText(), AllOf(HasSubstr("ПРИХОД\nЧай\n"), Not(HasSubstr("Без ответа")),
                                   Not(HasSubstr("Отменено"))));
-    EXPECT_EQ(query("select count(*) from receipts"), "1\n");
+    EXPECT_EQ(query("select rectext like '%Без ответа%' from receipts"), "1\n0\n");
 
     sell("Кофе");
     device.misbehave("85", emulator::Fault::Deaf);
     device.misbehave("85", emulator::Fault::Deaf, 0, 2);
     if (close() < 0) close();
     EXPECT_THAT(lastText(), HasSubstr("ПРИХОД\nКофе\n")) << "closed the second time";
-    EXPECT_EQ(query("select count(*) from receipts"), "2\n");
+    EXPECT_EQ(query("select count(*) from receipts"), "3\n");
 
     device.behave();
     sell("Отменено");
