@@ -417,16 +417,22 @@ TEST_F(ProcessCheck, ChecksMarkingCodesWithinTheReceipt) {
     std::string results;
     const std::string marks =
         "<ControlMarks><Mark GUID=\"1\" MarkingCode=\"0123456789\" State=\"1\"/>"
-        "<Mark GUID=\"2\" MarkingCode=\"01234\\x1d6789\" State=\"1\"/></ControlMarks>";
+        "<Mark GUID=\"2\" MarkingCode=\"01234\\x1d6789\" State=\"1\"/>"
+        "<Mark GUID=\"3\" MarkingCode=\"0123456780\" State=\"1\"/></ControlMarks>";
     device.answer("FF 61 1E 00 00 00 01 00 0A 00 30 31 32 33 34 1D", "FF 61 00 01 00 02 00");
+    // The server has checked this one, and found the code wrong.
+    device.answer("FF 61 1E 00 00 00 01 00 0A 00 30 31 32 33 34 35 36 37 38 30",
+                  "FF 61 00 03 00 02 07 00 0D 3D 08 01 00 01");
     marking1c::ExecuteCheckKM(object, marks, results);
-    EXPECT_THAT(sent("FF 61 FF 69"),
-                ElementsAre("FF 61 1E 00 00 00 01 00 0A 00 30 31 32 33 34 35 36 37 38 39",
-                            "FF 69 1E 00 00 00 01",
-                            "FF 61 1E 00 00 00 01 00 0A 00 30 31 32 33 34 1D 36 37 38 39",
-                            "FF 69 1E 00 00 00 00"));
+    EXPECT_THAT(
+        sent("FF 61 FF 69"),
+        ElementsAre(
+            "FF 61 1E 00 00 00 01 00 0A 00 30 31 32 33 34 35 36 37 38 39", "FF 69 1E 00 00 00 01",
+            "FF 61 1E 00 00 00 01 00 0A 00 30 31 32 33 34 1D 36 37 38 39", "FF 69 1E 00 00 00 00",
+            "FF 61 1E 00 00 00 01 00 0A 00 30 31 32 33 34 35 36 37 38 30", "FF 69 1E 00 00 00 00"));
     EXPECT_THAT(results, HasSubstr("GUID=\"1\" SaleEnable=\"True\""));
     EXPECT_THAT(results, HasSubstr("GUID=\"2\" SaleEnable=\"False\""));
+    EXPECT_THAT(results, HasSubstr("GUID=\"3\" SaleEnable=\"False\""));
 
     marking1c::CloseSessionRegistrationKM(object);
     device.answer("FF 67", "FF 67 00 00 00 00");
