@@ -8,7 +8,8 @@
 //     DocumentOnce receipt(register, serialNumber, CallOf("Sale", package), {{fiscal::Receipt}});
 //     if (!receipt.exists()) {
 //         ...  // all that comes before it
-//         receipt.make(total);
+//         receipt.expectTotal(subtotal);
+//         receipt.make([&] { return sales::CloseCheck(p); });
 //     }
 #pragma once
 

@@ -54,8 +54,9 @@ namespace {
 
 using namespace std::chrono_literals;
 
+// What the files do not take lives as long as the process. Nothing else happens under this mutex.
 auto& mutex = lockedWhileForking(*new std::mutex);
-auto& unwritten = *new std::map<std::string, RegisterMemory>;  // lives as long as the process
+auto& unwritten = *new std::map<std::string, RegisterMemory>;
 thread_local std::string callOfThread;
 
 constexpr std::string_view filePrefix = "receipt-";
@@ -97,6 +98,18 @@ RegisterMemory readEarlier(const std::string& serialNumber) {
     return memory;
 }
 
+void keep(const std::string& serialNumber, const std::optional<RegisterMemory>& memory) {
+    const std::lock_guard guard(mutex);
+    unwritten.erase(serialNumber);
+    if (memory) unwritten.emplace(serialNumber, *memory);
+}
+
+std::optional<RegisterMemory> kept(const std::string& serialNumber) {
+    const std::lock_guard guard(mutex);
+    const auto found = unwritten.find(serialNumber);
+    return found == unwritten.end() ? std::nullopt : std::optional(found->second);
+}
+
 std::string write(const std::string& serialNumber, const RegisterMemory& memory) try {
     const Path file = fileOf(serialNumber);
     const json record = memory;
@@ -109,17 +122,18 @@ std::string write(const std::string& serialNumber, const RegisterMemory& memory)
         changeSettings(SettingsRoot::User, [&](SettingsKey& store) {
             store.make(earlierPlace).values.erase(serialNumber);
         });
-    unwritten.erase(serialNumber);
+    keep(serialNumber, std::nullopt);
     return {};
 } catch (const std::exception& error) {
     Logger().Write(LogLevel::Error, fmt::format("Ошибка записи параметров: {}", error.what()));
-    unwritten.insert_or_assign(serialNumber, memory);
+    keep(serialNumber, memory);
     return error.what();
 }
 
-RegisterMemory read(const std::string& serialNumber) try {
-    const auto kept = unwritten.find(serialNumber);
-    if (kept != unwritten.end()) return kept->second;
+}  // namespace
+
+RegisterMemory recall(const std::string& serialNumber) try {
+    if (const auto memory = kept(serialNumber)) return *memory;
     const Path file = fileOf(serialNumber);
     const auto data = readFileIfAny(file);
     if (!data) return readEarlier(serialNumber);
@@ -141,22 +155,13 @@ RegisterMemory read(const std::string& serialNumber) try {
     return {};
 }
 
-}  // namespace
-
 std::string CallOf(std::string_view operation, std::string_view package) {
     return Sha256(bytesOf(std::string(operation).append("\n").append(package)));
 }
 
-RegisterMemory recall(const std::string& serialNumber) {
-    const std::lock_guard guard(mutex);
-    return read(serialNumber);
-}
-
 std::string remember(const std::string& serialNumber,
                      const std::function<void(RegisterMemory&)>& change) {
-    const std::lock_guard guard(mutex);
     std::unique_lock<NamedLock> held;
-    std::string failure;
     const Path file = fileOf(serialNumber);
     NamedLock lock = NamedLock::besideFile(file);
     try {
@@ -165,16 +170,18 @@ std::string remember(const std::string& serialNumber,
     } catch (const std::exception& error) {
         Logger().Write(LogLevel::Error, error.what());  // the writing tells whether it matters
     }
-    RegisterMemory memory = read(serialNumber);
+    RegisterMemory memory = recall(serialNumber);
     const json known = memory;
     change(memory);
     return json(memory) == known ? std::string() : write(serialNumber, memory);
 }
 
 std::vector<std::string> rememberedRegisters() {
-    const std::lock_guard guard(mutex);
     std::vector<std::string> numbers;
-    for (const auto& [number, memory] : unwritten) numbers.push_back(number);
+    {
+        const std::lock_guard guard(mutex);
+        for (const auto& [number, memory] : unwritten) numbers.push_back(number);
+    }
     std::error_code error;  // without a folder there are none
     for (const auto& file :
          std::filesystem::directory_iterator(settingsFolder() / receiptNotes, error)) {

@@ -55,13 +55,23 @@ struct TableField {
     std::variant<int, std::string> value;
 
     bool operator==(const TableField&) const = default;
+
+    // By the driver object, or by a device of 1C.
+    template <class Register>
+    void writeTo(Register& device) const {
+        if (const auto* number = std::get_if<int>(&value)) {
+            device.WriteTableInt(table, row, field, *number);
+        } else {
+            device.WriteTableStr(table, row, field, std::get<std::string>(value));
+        }
+    }
 };
 
 struct RegisterMemory {
     std::vector<OwedDocument> documents;
     std::vector<CardPayment> payments;                    // one for a call
     bool isDamaged = false;                               // what cards have paid is not known
-    std::map<std::string, CloudDocument> cloudDocuments;  // by their calls
+    std::map<std::string, CloudDocument> cloudDocuments;  // by their calls and identifiers
     bool hasReceiptOpen = false;                          // that nobody will go on with
     std::vector<TableField> fields;  // with the values that they are to get back
 };

@@ -4,7 +4,7 @@
 #include "commands/FiscalPrinter.h"
 #include "commands/marking/MarkingState.h"
 #include "commands/sales/Acts.h"
-#include "commands/sales/ReceiptSum.h"
+#include "commands/sales/Closing.h"
 #include "foundation/DeviceValues.h"
 
 namespace talvex {
@@ -18,25 +18,6 @@ bool isWithinReceipt(Act act) {
            act == Act::Storno || act == Act::Discount || act == Act::Surcharge;
 }
 
-// What the receipt will come to. Another program may make the next document instead.
-Currency totalOf(TFiscalPrinter& printer, std::uint16_t closing) {
-    const Bytes answer = printer.Ask(printer.Cmd(0x89).Password(), patience);
-    CheckMinLength(answer, 6);
-    const Currency subtotal = printer.FromMoneyUnits(ByteView(answer).subspan(1, 5));
-    return closesFiscally(closing) ? closingTotal(subtotal, 0, {printer.RoundingSumm * 100})
-                                   : closingTotal(subtotal, printer.DiscountOnCheck);
-}
-
-Currency paidBy(const TFiscalPrinter& p, std::uint16_t closing) {
-    Currency paid;
-    for (const Currency& sum : {p.Summ1, p.Summ2, p.Summ3, p.Summ4}) paid.units += sum.units;
-    if (actOf(closing) == Act::CloseReceiptInDetail)
-        for (const Currency& sum : {p.Summ5, p.Summ6, p.Summ7, p.Summ8, p.Summ9, p.Summ10, p.Summ11,
-                                    p.Summ12, p.Summ13, p.Summ14, p.Summ15, p.Summ16})
-            paid.units += sum.units;
-    return paid;
-}
-
 }  // namespace
 
 void ReceiptWatch::ahead(TFiscalPrinter& printer, std::uint16_t command) try {
@@ -47,7 +28,11 @@ void ReceiptWatch::ahead(TFiscalPrinter& printer, std::uint16_t command) try {
     if (isUnknown_) learn(printer);
     closing_.reset();
     if (!closesReceipt(command) || !printer.KnownModel().GetCapFN()) return;
-    const Currency total = totalOf(printer, command);
+    // What it will come to, since another program may make the next document instead.
+    const Bytes answer = printer.Ask(printer.Cmd(0x89).Password(), patience);
+    CheckMinLength(answer, 6);
+    const Currency subtotal = printer.FromMoneyUnits(ByteView(answer).subspan(1, 5));
+    const Currency total = totalOf(printer, command, subtotal);
     const NumberedDocument before = documents::Last(printer, patience);
     closing_ = {command,
                 {{fiscal::Receipt, fiscal::StrictForm, fiscal::Correction}, {}, total},
@@ -102,7 +87,9 @@ void ReceiptWatch::tellOfClosing(TFiscalPrinter& printer, const StoredDocument& 
             printer.ClearResult();
             printer.DocumentNumber = static_cast<std::int32_t>(receipt.number);
             printer.FiscalSign = static_cast<std::int32_t>(receipt.fiscalSign);
-            printer.Change = {paidBy(printer, closing.command).units - receipt.total.units};
+            printer.Change = {-receipt.total.units};
+            for (const Currency paid : paymentsOf(printer, closing.command))
+                printer.Change.units += paid.units;
             printer.Plugins().AfterCommand(closing.command);
         });
     printer.endReceipt(ReceiptEnd::Closed, result::Success, receipt.number);

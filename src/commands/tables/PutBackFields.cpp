@@ -8,18 +8,6 @@
 
 namespace talvex::tables {
 
-namespace {
-
-void write(TFiscalPrinter& p, const TableField& to) {
-    if (const auto* number = std::get_if<int>(&to.value)) {
-        p.WriteTableInt(to.table, to.row, to.field, *number);
-    } else {
-        p.WriteTableStr(to.table, to.row, to.field, std::get<std::string>(to.value));
-    }
-}
-
-}  // namespace
-
 void PutBackFields(TFiscalPrinter& p) try {
     const std::string serialNumber = p.KnownSerialNumber();
     if (recall(serialNumber).fields.empty()) return;
@@ -31,10 +19,10 @@ void PutBackFields(TFiscalPrinter& p) try {
         // The last change first.
         for (auto fields = recall(serialNumber).fields; !fields.empty();) {
             try {
-                write(p, fields.back());
+                fields.back().writeTo(p);
             } catch (const std::exception&) {
                 p.Set_Password(p.SysAdminPassword);  // a cashier may not write there
-                write(p, fields.back());
+                fields.back().writeTo(p);
             }
             fields.pop_back();
             remember(serialNumber, [&](RegisterMemory& memory) { memory.fields = fields; });

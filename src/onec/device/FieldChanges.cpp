@@ -7,18 +7,6 @@
 
 namespace talvex {
 
-namespace {
-
-void write(TDevice1C& device, const TableField& to) {
-    if (const auto* number = std::get_if<int>(&to.value)) {
-        device.WriteTableInt(to.table, to.row, to.field, *number);
-    } else {
-        device.WriteTableStr(to.table, to.row, to.field, std::get<std::string>(to.value));
-    }
-}
-
-}  // namespace
-
 // Until then a field may have a value that another program has given it for its own document.
 void FieldChanges::waitForOthers() {
     if (lock_) return;
@@ -48,7 +36,7 @@ void FieldChanges::PutBack() {
     auto left = former_;
     while (!left.empty()) try {
             device_.SetAdminPassword();
-            write(device_, left.back());
+            left.back().writeTo(device_);
             left.pop_back();
         } catch (const std::exception& error) {
             const TableField& field = left.back();

@@ -9,7 +9,7 @@
 #include "commands/Patience.h"
 #include "commands/paper/Paper.h"
 #include "commands/sales/Acts.h"
-#include "commands/sales/ReceiptSum.h"
+#include "commands/sales/Closing.h"
 #include "commands/sales/Sales.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/Format.h"
@@ -74,16 +74,10 @@ TPinpadOrvik TPinpadOrvikPlugin::terminal() const {
 // In kopecks, as the register rounds each sum. The first one is cash.
 std::int64_t TPinpadOrvikPlugin::paid(std::uint16_t command, std::size_t first,
                                       std::size_t last) const {
-    using Printer = TFiscalPrinter;
-    constexpr Currency Printer::*summs[] = {
-        &Printer::Summ1,  &Printer::Summ2,  &Printer::Summ3,  &Printer::Summ4,
-        &Printer::Summ5,  &Printer::Summ6,  &Printer::Summ7,  &Printer::Summ8,
-        &Printer::Summ9,  &Printer::Summ10, &Printer::Summ11, &Printer::Summ12,
-        &Printer::Summ13, &Printer::Summ14, &Printer::Summ15, &Printer::Summ16};
-    const std::size_t known = actOf(command) == Act::CloseReceiptInDetail ? std::size(summs) : 4;
     std::int64_t kopecks = 0;
-    for (std::size_t type = first; type <= std::min(last, known); ++type)
-        kopecks += toKopecks(driver_.*summs[type - 1]);
+    const auto payments = paymentsOf(driver_, command);
+    for (const Currency sum : std::span(payments).subspan(first - 1, last - first + 1))
+        kopecks += toKopecks(sum);
     return kopecks;
 }
 
@@ -92,12 +86,10 @@ std::int64_t TPinpadOrvikPlugin::paid(std::uint16_t command, std::size_t first,
 bool TPinpadOrvikPlugin::fitsReceipt(std::uint16_t command) {
     constexpr std::int64_t rouble = 100;
     const std::int64_t cash = paid(command, 1, 1), others = paid(command, 2, 16);
-    const bool isFiscal = closesFiscally(command);
-    const double discount = isFiscal ? 0 : driver_.DiscountOnCheck;
-    const Currency rounding = {isFiscal ? driver_.RoundingSumm * 100 : 0};
+    const bool hasDiscount = !closesFiscally(command) && driver_.DiscountOnCheck != 0;
     driver_.Check(sales::CheckSubTotal(driver_));
-    const std::int64_t total = toKopecks(closingTotal(driver_.Summ1, discount, rounding));
-    return others <= total + (discount != 0) && cash + others > total - rouble;
+    const std::int64_t total = toKopecks(totalOf(driver_, command, driver_.Summ1));
+    return others <= total + hasDiscount && cash + others > total - rouble;
 }
 
 void TPinpadOrvikPlugin::BeforeCommand(std::uint16_t command) {
