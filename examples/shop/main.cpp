@@ -13,79 +13,67 @@ using namespace talvex;
 
 namespace {
 
-class Register {
-  public:
-    ITalvex49* operator->() const { return driver_.get(); }
+using Driver = ITalvex49;
+using Register = Ptr<Driver>;
 
-    std::string text(HRESULT (ITalvex49::*property)(BSTR*)) const {
-        String value;
-        (driver_.get()->*property)(value.receive());
-        return value.utf8();
-    }
+Register createRegister() { return create<Driver>("Addin.VXTalvex", IID_ITalvex49); }
 
-    // Calls a method and stops the program when it fails.
-    void run(HRESULT (ITalvex49::*method)(LONG*)) const {
-        LONG result = -1;
-        if (FAILED((driver_.get()->*method)(&result))) throw std::runtime_error("the call failed");
-        if (result != 0) throw std::runtime_error(text(&ITalvex49::Get_ResultCodeDescription));
-    }
-
-  private:
-    Ptr<ITalvex49> driver_ = create<ITalvex49>("Addin.VXTalvex", IID_ITalvex49);
-};
+// Calls a method and stops the program when it fails.
+void run(const Register& till, HRESULT (Driver::*method)(LONG*)) {
+    if (till.run(method) != 0)
+        throw std::runtime_error(till.get(&Driver::Get_ResultCodeDescription));
+}
 
 void greet(const Register& till, const char* road) {
-    till.run(&ITalvex49::Connect);
-    till.run(&ITalvex49::ReadSerialNumber);
-    std::cout << road << ": " << till.text(&ITalvex49::Get_UDescription) << " № "
-              << till.text(&ITalvex49::Get_SerialNumber) << ", firmware "
-              << till.text(&ITalvex49::Get_ECRSoftVersion) << ", "
-              << till.text(&ITalvex49::Get_ECRModeDescription) << "\n";
-    till.run(&ITalvex49::Disconnect);
+    run(till, &Driver::Connect);
+    run(till, &Driver::ReadSerialNumber);
+    std::cout << road << ": " << till.get(&Driver::Get_UDescription) << " № "
+              << till.get(&Driver::Get_SerialNumber) << ", firmware "
+              << till.get(&Driver::Get_ECRSoftVersion) << ", "
+              << till.get(&Driver::Get_ECRModeDescription) << "\n";
+    run(till, &Driver::Disconnect);
 }
 
 // A device that is not among the usual ones gets the name COM1.
 void nameSerialDevice(const Register& till, const char* device) {
-    till->Set_RegistryParamName(String("SerialPorts\\COM1").get());
-    till->Set_RegistryParamType(2);
-    till->Set_RegistryParamValue(String(device).get());
-    till.run(&ITalvex49::WriteRegistryParam);
+    till.set(&Driver::Set_RegistryParamName, "SerialPorts\\COM1");
+    till.set(&Driver::Set_RegistryParamType, 2);
+    till.set(&Driver::Set_RegistryParamValue, device);
+    run(till, &Driver::WriteRegistryParam);
 }
 
 void changeWelcome(const Register& till, const char* welcome) {
-    till->Set_TableNumber(4);
-    till->Set_RowNumber(12);
-    till->Set_FieldNumber(1);
-    till.run(&ITalvex49::ReadTable);
-    std::cout << "The receipt began with \"" << till.text(&ITalvex49::Get_ValueOfFieldString);
-    till->Set_ValueOfFieldString(String(welcome).get());
-    till.run(&ITalvex49::WriteTable);
-    till.run(&ITalvex49::ReadTable);
-    std::cout << "\", now with \"" << till.text(&ITalvex49::Get_ValueOfFieldString) << "\"\n";
+    till.set(&Driver::Set_TableNumber, 4);
+    till.set(&Driver::Set_RowNumber, 12);
+    till.set(&Driver::Set_FieldNumber, 1);
+    run(till, &Driver::ReadTable);
+    std::cout << "The receipt began with \"" << till.get(&Driver::Get_ValueOfFieldString);
+    till.set(&Driver::Set_ValueOfFieldString, welcome);
+    run(till, &Driver::WriteTable);
+    run(till, &Driver::ReadTable);
+    std::cout << "\", now with \"" << till.get(&Driver::Get_ValueOfFieldString) << "\"\n";
 }
 
-constexpr CURRENCY roubles(int amount) { return {amount * 10'000}; }
+constexpr CURRENCY roubles(LONGLONG amount) { return {amount * 10'000}; }
 
 // A whole day with one customer.
 void sell(const Register& till) {
-    till.run(&ITalvex49::Connect);
-    till.run(&ITalvex49::OpenSession);
-    till->Set_StringForPrinting(String("Чай зелёный").get());
-    till->Set_Quantity(2);
-    till->Set_Price(roubles(120));
-    till->Set_Department(1);
-    till.run(&ITalvex49::Sale);
-    till->Set_StringForPrinting(String("Скидка").get());
-    till->Set_Summ1(roubles(15));
-    till.run(&ITalvex49::Discount);
-    till->Set_StringForPrinting(String("Спасибо за покупку!").get());
-    till->Set_Summ1(roubles(300));
-    till.run(&ITalvex49::CloseCheck);
-    CURRENCY change = {};
-    till->Get_Change(&change);
-    std::cout << "Sold tea; change: " << change.int64 / 10'000 << "\n";
-    till.run(&ITalvex49::WaitForPrinting);
-    till.run(&ITalvex49::PrintReportWithCleaning);
+    run(till, &Driver::Connect);
+    run(till, &Driver::OpenSession);
+    till.set(&Driver::Set_StringForPrinting, "Чай зелёный");
+    till.set(&Driver::Set_Quantity, 2);
+    till.set(&Driver::Set_Price, roubles(120));
+    till.set(&Driver::Set_Department, 1);
+    run(till, &Driver::Sale);
+    till.set(&Driver::Set_StringForPrinting, "Скидка");
+    till.set(&Driver::Set_Summ1, roubles(15));
+    run(till, &Driver::Discount);
+    till.set(&Driver::Set_StringForPrinting, "Спасибо за покупку!");
+    till.set(&Driver::Set_Summ1, roubles(300));
+    run(till, &Driver::CloseCheck);
+    std::cout << "Sold tea; change: " << till.get(&Driver::Get_Change).int64 / 10'000 << "\n";
+    run(till, &Driver::WaitForPrinting);
+    run(till, &Driver::PrintReportWithCleaning);
 }
 
 }  // namespace
@@ -95,38 +83,36 @@ int main(int count, char** arguments) try {
         std::cerr << "usage: shop SERIAL-DEVICE ADDRESS PORT\n";
         return 2;
     }
-    const Register till;
-    till->Set_Password(30);
+    const Register till = createRegister();
+    till.set(&Driver::Set_Password, 30);
 
     nameSerialDevice(till, arguments[1]);
-    till->Set_ConnectionType(0);  // serial port
-    till.run(&ITalvex49::FindDevice);
-    LONG port = 0;
-    till->Get_ComNumber(&port);
-    std::cout << "Found a register on COM" << port << "\n";
+    till.set(&Driver::Set_ConnectionType, 0);  // serial port
+    run(till, &Driver::FindDevice);
+    std::cout << "Found a register on COM" << till.get(&Driver::Get_ComNumber) << "\n";
     greet(till, "By serial port");
 
-    till->Set_ConnectionType(6);  // TCP
-    till->Set_UseIPAddress(VARIANT_TRUE);
-    till->Set_IPAddress(String(arguments[2]).get());
-    till->Set_TCPPort(std::atoi(arguments[3]));
+    till.set(&Driver::Set_ConnectionType, 6);  // TCP
+    till.set(&Driver::Set_UseIPAddress, true);
+    till.set(&Driver::Set_IPAddress, arguments[2]);
+    till.set(&Driver::Set_TCPPort, std::atoi(arguments[3]));
     greet(till, "By network");
 
-    till->Set_LDName(String("Till at the door").get());
-    till->Set_LDConnectionType(6);
-    till->Set_LDUseIPAddress(VARIANT_TRUE);
-    till->Set_LDIPAddress(String(arguments[2]).get());
-    till->Set_LDTCPPort(std::atoi(arguments[3]));
-    till->Set_LDComNumber(1);
-    till->Set_LDTimeout(1000);
-    till.run(&ITalvex49::AddLD);
-    till.run(&ITalvex49::SetActiveLD);
+    till.set(&Driver::Set_LDName, "Till at the door");
+    till.set(&Driver::Set_LDConnectionType, 6);
+    till.set(&Driver::Set_LDUseIPAddress, true);
+    till.set(&Driver::Set_LDIPAddress, arguments[2]);
+    till.set(&Driver::Set_LDTCPPort, std::atoi(arguments[3]));
+    till.set(&Driver::Set_LDComNumber, 1);
+    till.set(&Driver::Set_LDTimeout, 1000);
+    run(till, &Driver::AddLD);
+    run(till, &Driver::SetActiveLD);
     greet(till, "As a logical device");
     changeWelcome(till, "Добрый день!");
-    till.run(&ITalvex49::SaveParams);
+    run(till, &Driver::SaveParams);
 
     // Any program that starts from now on finds the register at once.
-    const Register next;
+    const Register next = createRegister();
     greet(next, "After a new start");
     sell(next);
     return 0;

@@ -8,6 +8,7 @@
 #include <stdexcept>
 #include <string>
 #include <string_view>
+#include <type_traits>
 #include <utility>
 
 #include <talvex/automation.h>
@@ -17,40 +18,6 @@ namespace talvex {
 // UTF-8 to the text of the object model and back. Damaged input gives U+FFFD, never an error.
 std::u16string toUtf16(std::string_view utf8);
 std::string toUtf8(std::u16string_view utf16);
-
-// Holds one reference to an interface.
-template <class Interface>
-class Ptr {
-  public:
-    Ptr() = default;
-    explicit Ptr(Interface* pointer) : pointer_(pointer) {
-        if (pointer_) pointer_->AddRef();
-    }
-    Ptr(const Ptr& other) : Ptr(other.pointer_) {}
-    Ptr(Ptr&& other) noexcept : pointer_(std::exchange(other.pointer_, nullptr)) {}
-    ~Ptr() {
-        if (pointer_) pointer_->Release();
-    }
-    Ptr& operator=(Ptr other) noexcept {
-        std::swap(pointer_, other.pointer_);
-        return *this;
-    }
-
-    Interface* get() const { return pointer_; }
-    Interface* operator->() const { return pointer_; }
-    explicit operator bool() const { return pointer_ != nullptr; }
-
-    // For functions that hand out a reference through a pointer argument.
-    Interface** receive() {
-        *this = Ptr();
-        return &pointer_;
-    }
-    void** receiveVoid() { return reinterpret_cast<void**>(receive()); }
-    Interface* release() { return std::exchange(pointer_, nullptr); }
-
-  private:
-    Interface* pointer_ = nullptr;
-};
 
 // Owns a BSTR.
 class String {
@@ -113,6 +80,91 @@ class Variant : public VARIANT {
     void swap(Variant& other) noexcept { std::swap<VARIANT>(*this, other); }
 };
 
+// Why the last call on this thread has failed.
+inline std::string lastErrorText() {
+    String description;
+    GetErrorInfo(nullptr, description.receive());
+    return description.utf8();
+}
+
+// Holds one reference to an interface. An object's members are read, written and called through it
+// as C++ values: texts are UTF-8, flags are bool, and how a method ended is what `run` returns.
+//
+//     till.set(&ITalvex49::Set_Password, 30);
+//     if (till.run(&ITalvex49::Beep) != 0)
+//         std::cerr << till.get(&ITalvex49::Get_ResultCodeDescription);
+//
+// A member that cannot do even that throws std::runtime_error.
+template <class Interface>
+class Ptr {
+  public:
+    Ptr() = default;
+    explicit Ptr(Interface* pointer) : pointer_(pointer) {
+        if (pointer_) pointer_->AddRef();
+    }
+    Ptr(const Ptr& other) : Ptr(other.pointer_) {}
+    Ptr(Ptr&& other) noexcept : pointer_(std::exchange(other.pointer_, nullptr)) {}
+    ~Ptr() {
+        if (pointer_) pointer_->Release();
+    }
+    Ptr& operator=(Ptr other) noexcept {
+        std::swap(pointer_, other.pointer_);
+        return *this;
+    }
+
+    template <class Owner, class Value>
+    auto get(HRESULT (Owner::*property)(Value*)) const {
+        if constexpr (std::is_same_v<Value, BSTR>) {
+            String text;
+            expect((pointer_->*property)(text.receive()));
+            return text.utf8();
+        } else {
+            std::conditional_t<std::is_same_v<Value, VARIANT>, Variant, Value> value{};
+            expect((pointer_->*property)(&value));
+            if constexpr (std::is_same_v<Value, VARIANT_BOOL>) {
+                return value != VARIANT_FALSE;
+            } else {
+                return value;
+            }
+        }
+    }
+    template <class Owner, class Host, class Value>
+    void set(HRESULT (Owner::*property)(Host), const Value& value) const {
+        if constexpr (std::is_same_v<Host, BSTR>) {
+            expect((pointer_->*property)(String(std::string_view(value)).get()));
+        } else if constexpr (std::is_same_v<Host, VARIANT_BOOL>) {
+            expect((pointer_->*property)(value ? VARIANT_TRUE : VARIANT_FALSE));
+        } else {
+            expect((pointer_->*property)(static_cast<Host>(value)));
+        }
+    }
+    template <class Owner>
+    LONG run(HRESULT (Owner::*method)(LONG*)) const {
+        return get(method);
+    }
+
+    Interface* get() const { return pointer_; }
+    Interface* operator->() const { return pointer_; }
+    explicit operator bool() const { return pointer_ != nullptr; }
+
+    // For functions that hand out a reference through a pointer argument.
+    Interface** receive() {
+        *this = Ptr();
+        return &pointer_;
+    }
+    void** receiveVoid() { return reinterpret_cast<void**>(receive()); }
+    Interface* release() { return std::exchange(pointer_, nullptr); }
+
+  private:
+    static void expect(HRESULT result) {
+        if (SUCCEEDED(result)) return;
+        const std::string text = lastErrorText();
+        throw std::runtime_error(text.empty() ? "result " + std::to_string(result) : text);
+    }
+
+    Interface* pointer_ = nullptr;
+};
+
 // Creates the object that a ProgID such as "Addin.VXTalvex" names. Throws std::runtime_error with
 // the reason when that fails.
 template <class Interface>
@@ -122,9 +174,7 @@ Ptr<Interface> create(std::string_view progID, const IID& iid) {
     HRESULT result = CLSIDFromProgID(toUtf16(progID).c_str(), &classID);
     if (SUCCEEDED(result)) result = CoCreateInstance(classID, nullptr, iid, object.receiveVoid());
     if (SUCCEEDED(result)) return object;
-    String source, description;
-    GetErrorInfo(source.receive(), description.receive());
-    throw std::runtime_error("cannot create " + std::string(progID) + ": " + description.utf8());
+    throw std::runtime_error("cannot create " + std::string(progID) + ": " + lastErrorText());
 }
 
 }  // namespace talvex

@@ -20,65 +20,52 @@ namespace {
 
 const TLogger logger("TSearchPort");
 
-// An automation object with its result codes, as the search needs them.
-class SearchDriver {
-  public:
-    SearchDriver() : object_(Talvex_create()) {
-        object_->Set_OFDExchangeSuspended(VARIANT_TRUE);
-        object_->Set_UpdateFirmwareSuspended(VARIANT_TRUE);
-        object_->Set_PluginsEnabled(VARIANT_FALSE);
-    }
-    ITalvex49* operator->() const { return object_.get(); }
+using I = ITalvex49;
 
-    template <class Interface>
-    LONG run(HRESULT (Interface::*method)(LONG*)) const {
-        LONG code = result::OtherFailure;
-        (object_.get()->*method)(&code);
-        return code;
-    }
-    void check(LONG code) const {
-        if (code != result::Success) throw EDriverError(code, fmt::format("{}, {}", code, text()));
-    }
-    std::string text() const {
-        String description;
-        object_->Get_ResultCodeDescription(description.receive());
-        return description.utf8();
-    }
+Ptr<I> createDriver() {
+    const Ptr<I> driver = Talvex_create();
+    driver.set(&I::Set_OFDExchangeSuspended, true);
+    driver.set(&I::Set_UpdateFirmwareSuspended, true);
+    driver.set(&I::Set_PluginsEnabled, false);
+    return driver;
+}
 
-  private:
-    Ptr<ITalvex49> object_;
-};
+std::string textOf(const Ptr<I>& driver) { return driver.get(&I::Get_ResultCodeDescription); }
+
+void check(const Ptr<I>& driver, LONG code) {
+    if (code != result::Success)
+        throw EDriverError(code, fmt::format("{}, {}", code, textOf(driver)));
+}
 
 // Registers that have lost their memory refuse everything until they are reset and know the date.
-void resetLostMemory(const SearchDriver& driver) try {
+void resetLostMemory(const Ptr<I>& driver) try {
     constexpr int patience = 5000;  // ms
-    driver->Set_Timeout(patience);
-    const LONG code = driver.run(&ITalvex48::ReadSerialNumber);
+    driver.set(&I::Set_Timeout, patience);
+    const LONG code = driver.run(&I::ReadSerialNumber);
     if (code != refusal::MemoryLost && code != refusal::ProgramReplaced &&
         code != refusal::StorageReplaced)
-        return driver.check(code);
+        return check(driver, code);
 
-    LONG reset = driver.run(&ITalvex::ResetSettings);
-    if (reset == refusal::MemoryRestored) reset = driver.run(&ITalvex::ResetSettings);
-    driver.check(reset);
+    LONG reset = driver.run(&I::ResetSettings);
+    if (reset == refusal::MemoryRestored) reset = driver.run(&I::ResetSettings);
+    check(driver, reset);
     const DATE now = toDate(localNow().time).value_or(0);
-    driver->Set_Date(now);
-    driver.check(driver.run(&ITalvex::SetDate));
-    driver->Set_Date(now);
-    driver.check(driver.run(&ITalvex::ConfirmDate));
-    driver->Set_Time(toDate(localNow().time).value_or(0));
-    driver.check(driver.run(&ITalvex::SetTime));
-    driver.check(driver.run(&ITalvex48::ReadSerialNumber));
+    driver.set(&I::Set_Date, now);
+    check(driver, driver.run(&I::SetDate));
+    driver.set(&I::Set_Date, now);
+    check(driver, driver.run(&I::ConfirmDate));
+    driver.set(&I::Set_Time, toDate(localNow().time).value_or(0));
+    check(driver, driver.run(&I::SetTime));
+    check(driver, driver.run(&I::ReadSerialNumber));
 } catch (const std::exception& error) {
     logger.Error("Error: {}", error.what());  // it is a register all the same
 }
 
-int systemPassword(const SearchDriver& driver) {
+int systemPassword(const Ptr<I>& driver) {
     constexpr LONG defaultSysPassword = 37;
-    driver->Set_ModelParamNumber(defaultSysPassword);
-    driver.run(&ITalvex48::ReadModelParamValue);
-    Variant value;
-    driver->Get_ModelParamValue(&value);
+    driver.set(&I::Set_ModelParamNumber, defaultSysPassword);
+    driver.run(&I::ReadModelParamValue);
+    Variant value = driver.get(&I::Get_ModelParamValue);
     const bool known = value.vt != VT_EMPTY && SUCCEEDED(VariantChangeType(&value, &value, VT_I4));
     return known ? value.lVal : DefaultSysPassword;
 }
@@ -136,49 +123,47 @@ void TSearchPort::Start() {
 }
 
 void TSearchPort::search(const TSearchOptions& options, std::stop_token stop) {
-    const SearchDriver driver;
-    driver->Set_ComNumber(PortNumber);
-    driver->Set_ConnectionType(options.ConnectionType);
-    if (const LONG code = driver.run(&ITalvex2::ServerConnect)) RaiseError(code, driver.text());
-    if (driver.run(&ITalvex2::LockPort)) return showText(driver.text());
+    const Ptr<I> driver = createDriver();
+    driver.set(&I::Set_ComNumber, PortNumber);
+    driver.set(&I::Set_ConnectionType, options.ConnectionType);
+    if (const LONG code = driver.run(&I::ServerConnect)) RaiseError(code, textOf(driver));
+    if (driver.run(&I::LockPort)) return showText(textOf(driver));
     showText(GetRes(text::Searching));
 
     LONG answer = result::NoConnection;
     for (int i = 0; i < speedsToTry(options) && !stop.stop_requested(); ++i) {
         const int rate = SearchedRates[i];
-        driver->Set_BaudRate(rate);
+        driver.set(&I::Set_BaudRate, rate);
         change([&](TSearchState& state) {
             state.BaudRate = rate;
             state.BaudRateText = std::to_string(IntToBaudRate(rate));
         });
-        driver.run(&ITalvex::Disconnect);
-        LONG timeout = 0;
-        driver->Get_SearchTimeout(&timeout);
-        driver->Set_Timeout(timeout);
-        answer = driver.run(&ITalvex::GetDeviceMetrics);
+        driver.run(&I::Disconnect);
+        driver.set(&I::Set_Timeout, driver.get(&I::Get_SearchTimeout));
+        answer = driver.run(&I::GetDeviceMetrics);
         if (answer != result::NoConnection && answer != result::OtherFailure) break;
     }
 
     if (answer == result::NoConnection || answer == result::OtherFailure) {
         showText(GetRes(text::NothingFound));
     } else if (answer != result::Success) {
-        showText(fmt::format("{}: {}", answer, driver.text()));
+        showText(fmt::format("{}: {}", answer, textOf(driver)));
     } else {
-        String serialNumber, description;
+        std::string serialNumber;
         if (options.DoTechReset) {
             resetLostMemory(driver);
-            driver->Get_SerialNumber(serialNumber.receive());
+            serialNumber = driver.get(&I::Get_SerialNumber);
         }
         const int password = systemPassword(driver);
-        driver->Get_UDescription(description.receive());
+        const std::string description = driver.get(&I::Get_UDescription);
         change([&](TSearchState& state) {
-            state.Text = description.utf8();
-            state.SerialNumber = serialNumber.utf8();
+            state.Text = description;
+            state.SerialNumber = serialNumber;
             state.DefSysPassword = password;
             state.DeviceFound = true;
         });
     }
-    driver.run(&ITalvex2::UnlockPort);
+    driver.run(&I::UnlockPort);
 }
 
 TDeviceSearch::TDeviceSearch(bool doTechReset, bool shortSearch) {

@@ -11,10 +11,8 @@ Ptr<ITalvex49> Talvex_create() {
     const HRESULT created =
         CoCreateInstance(CLSID_VXTalvex, nullptr, IID_ITalvex49, object.receiveVoid());
     if (SUCCEEDED(created)) return object;
-    String source, description;
-    GetErrorInfo(source.receive(), description.receive());
     RaiseError(result::RemoteFailure,
-               Format("%s %s (%x)", GetRes(text::RemoteFailure), description.utf8(), created));
+               Format("%s %s (%x)", GetRes(text::RemoteFailure), lastErrorText(), created));
 }
 
 }  // namespace talvex

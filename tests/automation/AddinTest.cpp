@@ -89,7 +89,7 @@ TEST_F(Addin, GivesValuesInTypesThat1CKnows) {
 
     Arguments size({Variant("40")});
     EXPECT_EQ(addin->CallAsProc(method("SetFieldSize"), size.get()), S_OK);
-    EXPECT_EQ(number(&ITalvex::Get_FieldSize), 40);
+    EXPECT_EQ(driver.get(&ITalvex::Get_FieldSize), 40);
 }
 
 TEST_F(Addin, RefusesWhatNoMemberTakes) {

@@ -17,8 +17,8 @@ class Connection : public Host {
   protected:
     void expectConnected() {
         EXPECT_EQ(call(&ITalvex::Connect), 0) << resultText();
-        EXPECT_EQ(text(&ITalvex::Get_UDescription), "Эмулятор");
-        EXPECT_EQ(text(&ITalvex::Get_ECRModeDescription), "Закрытая смена");
+        EXPECT_EQ(driver.get(&ITalvex::Get_UDescription), "Эмулятор");
+        EXPECT_EQ(driver.get(&ITalvex::Get_ECRModeDescription), "Закрытая смена");
         EXPECT_EQ(call(&ITalvex::Disconnect), 0);
     }
 };
@@ -43,7 +43,7 @@ TEST_F(Connection, ReachesARegisterByEveryRoad) {
     EXPECT_EQ(call(&ITalvex::AddLD), 0) << resultText();
     EXPECT_EQ(call(&ITalvex::SetActiveLD), 0);
     expectConnected();
-    EXPECT_EQ(number(&ITalvex::Get_LDCount), 2);
+    EXPECT_EQ(driver.get(&ITalvex::Get_LDCount), 2);
 
     VARIANT_BOOL connected = VARIANT_FALSE;
     driver->Set_Connected(VARIANT_TRUE);
@@ -52,7 +52,7 @@ TEST_F(Connection, ReachesARegisterByEveryRoad) {
 }
 
 TEST_F(Connection, EndsWhenIdleFromTheMomentTheHostWantsIt) {
-    EXPECT_EQ(number(&ITalvex::Get_FMFlags), 1) << "as long as no register says otherwise";
+    EXPECT_EQ(driver.get(&ITalvex::Get_FMFlags), 1) << "as long as no register says otherwise";
     connectTo(device.listen());
     EXPECT_EQ(call(&ITalvex::Connect), 0) << resultText();
     driver->Set_DisconnectOnIdleTimeout(20);
@@ -76,7 +76,7 @@ TEST_F(Connection, SettingsTablesHaveAnInterfaceOfTheirOwn) {
     LONG result = -1;
     EXPECT_EQ(tables->ReadTable(&result), S_OK);
     EXPECT_EQ(result, 0);
-    EXPECT_EQ(text(&ITalvex::Get_ValueOfFieldString), "ДОБРО ПОЖАЛОВАТЬ!");
+    EXPECT_EQ(driver.get(&ITalvex::Get_ValueOfFieldString), "ДОБРО ПОЖАЛОВАТЬ!");
     tables->Set_ValueOfFieldString(String("Чай у дома").get());
     EXPECT_EQ(tables->WriteTable(&result), S_OK);
     EXPECT_EQ(result, 0) << resultText();
@@ -84,7 +84,7 @@ TEST_F(Connection, SettingsTablesHaveAnInterfaceOfTheirOwn) {
 
     tables->Set_TableNumber(200);
     EXPECT_EQ(tables->GetTableStruct(&result), S_OK);
-    EXPECT_EQ(number(&ITalvex::Get_ResultCode), result);
+    EXPECT_EQ(driver.get(&ITalvex::Get_ResultCode), result);
     EXPECT_GT(result, 0);
 }
 
@@ -98,7 +98,7 @@ TEST_F(Connection, ObjectsInOneProcessLiveApart) {
     LONG result = -1;
     first->Beep(&result);
     EXPECT_EQ(result, 0);
-    EXPECT_EQ(number(&ITalvex::Get_ResultCode), 0x37);
+    EXPECT_EQ(driver.get(&ITalvex::Get_ResultCode), 0x37);
     EXPECT_EQ(device.executed("13"), 1);
 
     first = {};
@@ -116,16 +116,16 @@ TEST_F(Connection, SettingsOutliveTheProgram) {
     driver->Set_TCPPort(1);
 
     driver = createDriver();
-    EXPECT_EQ(number(&ITalvex::Get_ResultCode), 0);
-    EXPECT_EQ(number(&ITalvex7::Get_TCPPort), 4321);
+    EXPECT_EQ(driver.get(&ITalvex::Get_ResultCode), 0);
+    EXPECT_EQ(driver.get(&ITalvex7::Get_TCPPort), 4321);
     driver->Set_LDIndex(1);
     EXPECT_EQ(call(&ITalvex::EnumLD), 0);
-    EXPECT_EQ(text(&ITalvex::Get_LDName), "Вторая");
+    EXPECT_EQ(driver.get(&ITalvex::Get_LDName), "Вторая");
 
     driver->Set_RegistryParamName(String("Param\\TCPPort").get());
     driver->Set_RegistryParamType(1);
     EXPECT_EQ(call(&ITalvex49::ReadRegistryParam), 0);
-    EXPECT_EQ(text(&ITalvex49::Get_RegistryParamValue), "4321");
+    EXPECT_EQ(driver.get(&ITalvex49::Get_RegistryParamValue), "4321");
 }
 
 TEST_F(Connection, DamagedSettingsLeaveAUsableObject) {

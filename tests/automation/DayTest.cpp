@@ -52,7 +52,7 @@ class Day : public Host {
 
     bool receiptIsOpen() {
         while (call(&ITalvex::GetECRStatus) < 0) ++failures;
-        return number(&ITalvex::Get_ECRMode) == 8;
+        return driver.get(&ITalvex::Get_ECRMode) == 8;
     }
 
     std::int64_t subtotal() {
@@ -124,7 +124,7 @@ class Day : public Host {
 
         EXPECT_EQ(call(&ITalvex::PrintReportWithCleaning), 0) << resultText();
         EXPECT_EQ(call(&ITalvex::GetECRStatus), 0);
-        EXPECT_EQ(number(&ITalvex::Get_ECRMode), 4) << "the shift is closed";
+        EXPECT_EQ(driver.get(&ITalvex::Get_ECRMode), 4) << "the shift is closed";
         EXPECT_THAT(till.tape(), testing::HasSubstr("Сыр"));
     }
 

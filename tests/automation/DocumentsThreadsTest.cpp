@@ -32,12 +32,12 @@ TEST_F(DocumentsThreads, AreSoldDeliveredAndArchived) {
                R"("items":[{"name":"Чай","price":20,"quantity":1,"vat_type":1}]})")
             .get());
     ASSERT_EQ(call(&ITalvex49::RenderDeclarativeDocument), 0) << resultText();
-    EXPECT_THAT(text(&ITalvex49::Get_DeclarativeOutput),
+    EXPECT_THAT(driver.get(&ITalvex49::Get_DeclarativeOutput),
                 testing::StartsWith(R"({"status":"done")"));
     for (int i = 0; i < 2000 && !till.messageForOperator().empty(); ++i)
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
     EXPECT_EQ(call(&ITalvex49::FNGetUnconfirmedDocCount), 0);
-    EXPECT_EQ(number(&ITalvex49::Get_DocumentCount), 0);
+    EXPECT_EQ(driver.get(&ITalvex49::Get_DocumentCount), 0);
 
     const std::string file = (folder.path() / "archive").string();
     driver->Set_FileName(String(file).get());

@@ -61,9 +61,9 @@ TEST_F(FirmwareHostThreads, AsksHowFarItIs) {
     driver->Set_ComLogFile(String(log.string()).get());
     driver->Set_LogOn(VARIANT_TRUE);
     EXPECT_EQ(call(&ITalvex48::UpdateFirmware), 0) << resultText();
-    while (number(&ITalvex48::Get_UpdateFirmwareStatus) == 1) std::this_thread::sleep_for(5ms);
-    EXPECT_EQ(number(&ITalvex48::Get_UpdateFirmwareStatus), 0);
-    EXPECT_EQ(text(&ITalvex48::Get_UpdateFirmwareStatusMessage), "Обновление прошло успешно");
+    while (driver.get(&ITalvex48::Get_UpdateFirmwareStatus) == 1) std::this_thread::sleep_for(5ms);
+    EXPECT_EQ(driver.get(&ITalvex48::Get_UpdateFirmwareStatus), 0);
+    EXPECT_EQ(driver.get(&ITalvex48::Get_UpdateFirmwareStatusMessage), "Обновление прошло успешно");
     EXPECT_EQ(memory.image(), newFirmware);
     driver->Set_LogOn(VARIANT_FALSE);
     EXPECT_THAT(std::string(charactersOf(readFile(log))), Not(HasSubstr("UpdateFirmwareStatus")));
@@ -125,8 +125,8 @@ TEST_F(FirmwareHostThreads, ComesByItselfInTheEvening) {
     driver->Set_FWUpdateServerURL(String(url).get());
     driver->Set_FWUpdatePollInterval(1);
     driver->Set_FWUpdateEnabled(VARIANT_TRUE);
-    EXPECT_EQ(text(&ITalvex49::Get_FWUpdateServerURL), url);
-    EXPECT_EQ(number(&ITalvex49::Get_FWUpdatePollInterval), 1);
+    EXPECT_EQ(driver.get(&ITalvex49::Get_FWUpdateServerURL), url);
+    EXPECT_EQ(driver.get(&ITalvex49::Get_FWUpdatePollInterval), 1);
 
     const auto sell = [&] {
         driver->Set_Quantity(1);
@@ -135,14 +135,14 @@ TEST_F(FirmwareHostThreads, ComesByItselfInTheEvening) {
         EXPECT_EQ(call(&ITalvex::Sale), 0) << resultText();
         EXPECT_EQ(call(&ITalvex::CloseCheck), 0) << resultText();
     };
-    const auto isUpdating = [&] { return number(&ITalvex48::Get_UpdateFirmwareStatus) == 1; };
+    const auto isUpdating = [&] { return driver.get(&ITalvex48::Get_UpdateFirmwareStatus) == 1; };
     // The first day may be over before the file has come.
     for (int day = 0; !isUpdating() && day < 100; ++day) {
         sell();
         EXPECT_EQ(call(&ITalvex::PrintReportWithCleaning), 0) << resultText();
     }
     while (isUpdating()) std::this_thread::sleep_for(5ms);
-    EXPECT_EQ(text(&ITalvex49::Get_UpdateFirmwareStatusMessage), "Обновление прошло успешно");
+    EXPECT_EQ(driver.get(&ITalvex49::Get_UpdateFirmwareStatusMessage), "Обновление прошло успешно");
     EXPECT_EQ(memory.image(), Bytes(3000, 1));
     EXPECT_EQ(till.setting(4, 1, 1), "Чай у дома");
     sell();

@@ -29,39 +29,24 @@ class Host : public testing::Test {
     }
 
     void connectTo(int port) {
-        driver->Set_ConnectionType(6);
-        driver->Set_UseIPAddress(talvex::VARIANT_TRUE);
-        driver->Set_IPAddress(talvex::String("127.0.0.1").get());
-        driver->Set_TCPPort(port);
-        driver->Set_Timeout(2000);  // a busy machine is no silent register
-        driver->Set_Password(30);
+        using I = talvex::ITalvex49;
+        driver.set(&I::Set_ConnectionType, 6);
+        driver.set(&I::Set_UseIPAddress, true);
+        driver.set(&I::Set_IPAddress, "127.0.0.1");
+        driver.set(&I::Set_TCPPort, port);
+        driver.set(&I::Set_Timeout, 2000);  // a busy machine is no silent register
+        driver.set(&I::Set_Password, 30);
     }
 
     // A method's result code, which is also the object's.
     template <class Interface>
     talvex::LONG call(talvex::HRESULT (Interface::*method)(talvex::LONG*)) {
-        talvex::LONG result = 12345, code = 54321;
-        EXPECT_EQ((driver.get()->*method)(&result), talvex::S_OK);
-        driver->Get_ResultCode(&code);
-        EXPECT_EQ(code, result);
+        const talvex::LONG result = driver.run(method);
+        EXPECT_EQ(driver.get(&talvex::ITalvex::Get_ResultCode), result);
         return result;
     }
 
-    template <class Interface>
-    talvex::LONG number(talvex::HRESULT (Interface::*property)(talvex::LONG*)) {
-        talvex::LONG value = 12345;
-        EXPECT_EQ((driver.get()->*property)(&value), talvex::S_OK);
-        return value;
-    }
-
-    template <class Interface>
-    std::string text(talvex::HRESULT (Interface::*property)(talvex::BSTR*)) {
-        talvex::String value;
-        EXPECT_EQ((driver.get()->*property)(value.receive()), talvex::S_OK);
-        return value.utf8();
-    }
-
-    std::string resultText() { return text(&talvex::ITalvex::Get_ResultCodeDescription); }
+    std::string resultText() { return driver.get(&talvex::ITalvex::Get_ResultCodeDescription); }
 
     // Every value that the host can read.
     std::string properties() {

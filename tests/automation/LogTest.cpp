@@ -74,24 +74,24 @@ TEST_F(CallLog, HoldsNoPasswordOfAWholeRun) {
     driver->Set_RNM(String("1").get());
     EXPECT_EQ(call(&ITalvex::Fiscalization), 0) << resultText();
     EXPECT_EQ(call(&ITalvex14::SetSCPassword), 0);
-    EXPECT_THAT(text(&ITalvex::Get_ECRInput), HasSubstr("B1 7F 39 05"));
+    EXPECT_THAT(driver.get(&ITalvex::Get_ECRInput), HasSubstr("B1 7F 39 05"));
     driver->Set_TransferBytes(digits.get());
-    text(&ITalvex11::Get_TransferByte);
+    driver.get(&ITalvex11::Get_TransferByte);
     driver->Set_RegistryParamName(String("Param\\SysAdminPassword").get());
     driver->Set_RegistryParamType(1);
     driver->Set_RegistryParamValue(digits.get());
     EXPECT_EQ(call(&ITalvex49::WriteRegistryParam), 0);
     EXPECT_EQ(call(&ITalvex49::ReadRegistryParam), 0);
-    EXPECT_EQ(text(&ITalvex49::Get_RegistryParamValue), "87654321");
+    EXPECT_EQ(driver.get(&ITalvex49::Get_RegistryParamValue), "87654321");
 
     driver->Set_TableNumber(2);
     driver->Set_RowNumber(30);
     EXPECT_EQ(call(&ITalvex::ReadTable), 0) << resultText();
-    EXPECT_THAT(text(&ITalvex::Get_ECROutput), HasSubstr("B1 7F 39 05"));
-    EXPECT_EQ(number(&ITalvex::Get_ValueOfFieldInteger), password);
+    EXPECT_THAT(driver.get(&ITalvex::Get_ECROutput), HasSubstr("B1 7F 39 05"));
+    EXPECT_EQ(driver.get(&ITalvex::Get_ValueOfFieldInteger), password);
     driver->Set_TableNumber(4);  // the value is still that of the table before
-    EXPECT_EQ(text(&ITalvex::Get_ValueOfFieldString), "87654321");
-    text(&ITalvex::Get_ECROutput);
+    EXPECT_EQ(driver.get(&ITalvex::Get_ValueOfFieldString), "87654321");
+    driver.get(&ITalvex::Get_ECROutput);
     driver->Set_ValueOfFieldInteger(password);
     driver->Set_ValueOfFieldString(digits.get());
     driver->Set_TableNumber(2);

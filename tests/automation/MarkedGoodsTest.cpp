@@ -49,7 +49,7 @@ TEST_F(MarkedGoods, AreCheckedSoldAndReported) {
     driver->Set_BarCode(String("0104601234567890215ABC").get());
     driver->Set_ItemStatus(1);
     run(&ITalvex48::FNCheckItemBarcode);
-    EXPECT_EQ(number(&ITalvex48::Get_KMServerCheckingStatus), 15);
+    EXPECT_EQ(driver.get(&ITalvex48::Get_KMServerCheckingStatus), 15);
     run(&ITalvex48::FNAcceptMarkingCode);
     driver->Set_CheckType(1);
     driver->Set_Quantity(1);

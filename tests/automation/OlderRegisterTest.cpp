@@ -15,16 +15,16 @@ namespace {
 class OlderRegister : public Host {};
 
 TEST_F(OlderRegister, PropertiesKeepTheirWidth) {
-    EXPECT_EQ(number(&ITalvex44::Get_SlipStringInterval), 24);
+    EXPECT_EQ(driver.get(&ITalvex44::Get_SlipStringInterval), 24);
     driver->Set_SlipStringInterval(0xC0);
     driver->Set_SlipStringIntervals(String("abc").get());
-    const std::string intervals = text(&ITalvex::Get_SlipStringIntervals);
+    const std::string intervals = driver.get(&ITalvex::Get_SlipStringIntervals);
     EXPECT_THAT(intervals, testing::StartsWith("abcАА"));
     EXPECT_EQ(encode(intervals, AnsiPage).size(), 199u);
     driver->Set_TotalFont(-1);
-    EXPECT_EQ(number(&ITalvex::Get_TotalFont), 255);
+    EXPECT_EQ(driver.get(&ITalvex::Get_TotalFont), 255);
     driver->Set_WareCode(65'537);
-    EXPECT_EQ(number(&ITalvex48::Get_WareCode), 1);
+    EXPECT_EQ(driver.get(&ITalvex48::Get_WareCode), 1);
 }
 
 TEST_F(OlderRegister, RefusesFuelAndStornosOfTheStorage) {
@@ -48,16 +48,16 @@ TEST_F(OlderRegister, LogHoldsNoCodeOfFiscalization) {
     EXPECT_EQ(call(&ITalvex::Fiscalization), 0) << resultText();
     driver->Set_RegistrationNumber(1);
     EXPECT_EQ(call(&ITalvex::GetFiscalizationParameters), 0) << resultText();
-    EXPECT_EQ(number(&ITalvex::Get_Password), 87654321);
-    EXPECT_THAT(text(&ITalvex::Get_ECROutput), HasSubstr("B1 7F 39 05"));
+    EXPECT_EQ(driver.get(&ITalvex::Get_Password), 87654321);
+    EXPECT_THAT(driver.get(&ITalvex::Get_ECROutput), HasSubstr("B1 7F 39 05"));
 
     driver->Set_PermitActivizationCode(987654);
     EXPECT_EQ(call(&ITalvex48::MFPSetPermitActivizationCode), 0) << resultText();
     EXPECT_EQ(device.executed("EC 1E000000 987654"), 1);
     driver->Set_PermitActivizationCode(0);
     EXPECT_EQ(call(&ITalvex48::MFPGetPermitActivizationCode), 0) << resultText();
-    EXPECT_EQ(number(&ITalvex48::Get_PermitActivizationCode), 987654);
-    EXPECT_THAT(text(&ITalvex::Get_ECROutput), HasSubstr("98 76 54"));
+    EXPECT_EQ(driver.get(&ITalvex48::Get_PermitActivizationCode), 987654);
+    EXPECT_THAT(driver.get(&ITalvex::Get_ECROutput), HasSubstr("98 76 54"));
 
     driver->Set_LogOn(VARIANT_FALSE);
     std::istringstream lines(decode(readFile(file), AnsiPage));

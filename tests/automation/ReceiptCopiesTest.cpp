@@ -39,14 +39,14 @@ TEST_F(ReceiptCopies, AreFoundAndPrintedAgain) {
     till.clearTape();
     driver->Set_DocumentNumber(static_cast<LONG>(receipt.number));
     run(&ITalvex48::DBPrintDocument);
-    EXPECT_EQ(number(&ITalvex48::Get_DBDocType), 1);
+    EXPECT_EQ(driver.get(&ITalvex48::Get_DBDocType), 1);
     EXPECT_THAT(till.tape(), HasSubstr("КАССОВЫЙ ЧЕК/ПРИХОД\nЧай"));
     EXPECT_THAT(till.tape(), HasSubstr("ФП:" + std::to_string(receipt.sign)));
 
     driver->Set_SessionNumber(1);
     run(&ITalvex48::DBQueryDocumentsInSession);
     run(&ITalvex48::DBGetNextDocument);
-    EXPECT_EQ(number(&ITalvex48::Get_DBDocType), 5) << "the shift's opening";
+    EXPECT_EQ(driver.get(&ITalvex48::Get_DBDocType), 5) << "the shift's opening";
     run(&ITalvex48::DBPrintNextDocument);
     EXPECT_EQ(call(&ITalvex48::DBGetNextDocument), -41);
 }

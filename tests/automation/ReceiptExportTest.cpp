@@ -11,7 +11,7 @@ namespace {
 class ReceiptExport : public Host {};
 
 TEST_F(ReceiptExport, KeepsItsSettingsBesideTheDrivers) {
-    EXPECT_EQ(text(&ITalvex48::Get_CashControlProtocols),
+    EXPECT_EQ(driver.get(&ITalvex48::Get_CashControlProtocols),
               "Cash Control 1.31\r\nPos Control\r\nCash Control 2.11");
     driver->Set_CashControlHost(String("192.168.1.7").get());
     driver->Set_CashControlUseTCP(VARIANT_FALSE);
@@ -20,10 +20,10 @@ TEST_F(ReceiptExport, KeepsItsSettingsBesideTheDrivers) {
     EXPECT_EQ(call(&ITalvex7::SaveParams), 0) << resultText();
     driver->Set_ccHeaderLineCount(5);
     EXPECT_EQ(call(&ITalvex48::LoadCashControlParams), 0);
-    EXPECT_EQ(number(&ITalvex47::Get_ccHeaderLineCount), 3);
+    EXPECT_EQ(driver.get(&ITalvex47::Get_ccHeaderLineCount), 3);
 
     driver = createDriver();
-    EXPECT_EQ(text(&ITalvex6::Get_CashControlHost), "192.168.1.7");
+    EXPECT_EQ(driver.get(&ITalvex6::Get_CashControlHost), "192.168.1.7");
     TCashControlProtocol protocol = cpCashControl;
     driver->Get_ccProtocol(&protocol);
     EXPECT_EQ(protocol, cpCashControl_2_11);

@@ -222,7 +222,7 @@ TEST_F(ShopThreads, ABrokenLineNeitherLosesNorDoublesAnything) {
     const auto isOpen = [&] {
         while (call(&ITalvex::GetECRStatus) < 0) {
         }
-        return number(&ITalvex::Get_ECRMode) == 8;
+        return driver.get(&ITalvex::Get_ECRMode) == 8;
     };
     constexpr const char* commands[] = {"80", "89", "11", "85", "1F", "FF 01", "2F", "10", "53"};
     for (const char* command : commands) {

@@ -66,7 +66,7 @@ TEST_F(Windows, TakeNoStepBehindARefusedOne) {
     EXPECT_EQ(answer.code, 0x4F);
     EXPECT_EQ(answer.text, "Неверный пароль");
     EXPECT_EQ(device.executed("28"), 0);
-    EXPECT_EQ(number(&ITalvex::Get_DrawerNumber), 7);
+    EXPECT_EQ(driver.get(&ITalvex::Get_DrawerNumber), 7);
 }
 
 }  // namespace

@@ -82,7 +82,7 @@ TEST_F(TableManager, CopiesAllTablesIntoAnotherRegister) {
     EXPECT_EQ(manager.Tables.Items.size(), 25u);
     EXPECT_EQ(manager.Tables.Items[0].Name, "Режим кассы");
     EXPECT_EQ(watcher.done, watcher.steps);
-    EXPECT_EQ(manager.FileName, "Эмулятор_№" + text(&ITalvex48::Get_SerialNumber));
+    EXPECT_EQ(manager.FileName, "Эмулятор_№" + driver.get(&ITalvex48::Get_SerialNumber));
     EXPECT_THAT(manager.Tables.Header,
                 ElementsAre(testing::StartsWith("Talvex: "), HasSubstr("Модель: Эмулятор; №"),
                             HasSubstr("Версия ПО: "), HasSubstr("Текущая дата: ")));

@@ -15,17 +15,14 @@ using namespace talvex;
 int main(int /*count*/, char** arguments) try {
     const auto till = create<ITalvex49>("Addin.VXTalvex", IID_ITalvex49);
     const auto run = [&](HRESULT (ITalvex49::*method)(LONG*)) {
-        LONG result = -1;
-        if (SUCCEEDED((till.get()->*method)(&result)) && result == 0) return;
-        String reason;
-        till->Get_ResultCodeDescription(reason.receive());
-        throw std::runtime_error(reason.utf8());
+        if (till.run(method) != 0)
+            throw std::runtime_error(till.get(&ITalvex49::Get_ResultCodeDescription));
     };
-    till->Set_Password(30);
-    till->Set_ConnectionType(6);  // TCP
-    till->Set_UseIPAddress(VARIANT_TRUE);
-    till->Set_IPAddress(String("127.0.0.1").get());
-    till->Set_TCPPort(std::atoi(arguments[1]));
+    till.set(&ITalvex49::Set_Password, 30);
+    till.set(&ITalvex49::Set_ConnectionType, 6);  // TCP
+    till.set(&ITalvex49::Set_UseIPAddress, true);
+    till.set(&ITalvex49::Set_IPAddress, "127.0.0.1");
+    till.set(&ITalvex49::Set_TCPPort, std::atoi(arguments[1]));
     run(&ITalvex49::Connect);
 
     std::atomic<bool> isOver = false;

@@ -1,9 +1,5 @@
 #include "onec/device/MainObject.h"
 
-#include <fmt/format.h>
-
-#include <stdexcept>
-
 #include "link/TalvexCreate.h"
 
 namespace talvex {
@@ -14,15 +10,6 @@ TMainObject::TMainObject() : object_(Talvex_create()) {}
 bool TMainObject::isLost(int code) {
     return code == result::NoConnection || code == result::PortUnavailable ||
            code == result::AnswerLength || code == result::OtherFailure;
-}
-
-void TMainObject::expect(HRESULT result) {
-    if (SUCCEEDED(result)) return;
-    String source, description;
-    GetErrorInfo(source.receive(), description.receive());
-    const std::string text = description.utf8();
-    throw std::runtime_error(
-        text.empty() ? fmt::format("0x{:08X}", static_cast<std::uint32_t>(result)) : text);
 }
 
 }  // namespace talvex

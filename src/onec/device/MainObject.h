@@ -1,9 +1,5 @@
 // The automation object through which all devices of a standard's driver reach their registers. It
-// is used as a host would use it; this only turns its members into C++: texts are UTF-8, flags are
-// bool, money is Currency, and a member that fails as such raises.
-//
-//     driver.set(&ITalvex49::Set_Password, 30);
-//     const int code = driver.run(&ITalvex49::Beep);
+// is used as a host would use it, but for a register that has fallen silent.
 //
 // Belongs to one object of 1C, whose calls come one after another.
 #pragma once
@@ -23,39 +19,21 @@ class TMainObject {
   public:
     TMainObject();
 
+    // Money is Currency here.
     template <class Interface, class Value>
     auto get(HRESULT (Interface::*property)(Value*)) const {
-        if constexpr (std::is_same_v<Value, BSTR>) {
-            String text;
-            expect((object_.get()->*property)(text.receive()));
-            return text.utf8();
-        } else if constexpr (std::is_same_v<Value, VARIANT>) {
-            Variant value;
-            expect((object_.get()->*property)(&value));
-            return value;
+        if constexpr (std::is_same_v<Value, CURRENCY>) {
+            return Currency{object_.get(property).int64};
         } else {
-            Value value{};
-            expect((object_.get()->*property)(&value));
-            if constexpr (std::is_same_v<Value, VARIANT_BOOL>) {
-                return value != 0;
-            } else if constexpr (std::is_same_v<Value, CURRENCY>) {
-                return Currency{value.int64};
-            } else {
-                return value;
-            }
+            return object_.get(property);
         }
     }
-
     template <class Interface, class Host, class Value>
     void set(HRESULT (Interface::*property)(Host), const Value& value) const {
-        if constexpr (std::is_same_v<Host, BSTR>) {
-            expect((object_.get()->*property)(String(std::string_view(value)).get()));
-        } else if constexpr (std::is_same_v<Host, VARIANT_BOOL>) {
-            expect((object_.get()->*property)(value ? VARIANT_TRUE : VARIANT_FALSE));
-        } else if constexpr (std::is_same_v<Host, CURRENCY>) {
-            expect((object_.get()->*property)(CURRENCY{Currency(value).units}));
+        if constexpr (std::is_same_v<Host, CURRENCY>) {
+            object_.set(property, CURRENCY{Currency(value).units});
         } else {
-            expect((object_.get()->*property)(static_cast<Host>(value)));
+            object_.set(property, value);
         }
     }
 
@@ -74,13 +52,12 @@ class TMainObject {
     // The same for what needs no answer of the register.
     template <class Interface>
     int always(HRESULT (Interface::*method)(LONG*)) const {
-        return static_cast<int>(get(method));
+        return object_.run(method);
     }
 
   private:
     static constexpr int mostUnanswered = 2;
 
-    static void expect(HRESULT result);
     static bool isLost(int code);
 
     Ptr<ITalvex49> object_;
