@@ -12,6 +12,7 @@
 #include "foundation/Currency.h"
 #include "foundation/Shared.h"
 #include "platform/Bytes.h"
+#include "platform/Files.h"
 
 namespace talvex {
 
@@ -56,6 +57,7 @@ void fromHost(auto value, Shared<Value>& field) {
 }
 inline void fromHost(CURRENCY value, Currency& field) { field = {value.int64}; }
 inline void fromHost(BSTR value, std::string& field) { field = textOf(value); }
+inline void fromHost(BSTR value, Path& field) { field = textOf(value); }
 inline void fromHost(BSTR value, Bytes& field) { field = encode(textOf(value), AnsiPage); }
 inline void fromHost(const VARIANT& value, Variant& field) { VariantCopy(&field, &value); }
 

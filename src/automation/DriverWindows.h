@@ -29,7 +29,8 @@ class IDriverWindows {
     virtual void Show(DriverWindow window, ITalvex49& object, FairLock& callLock) = 0;
 };
 
-// Set before the first object is created; null without the dialogs program.
+// Set before the library creates its first object; null where only the layers are linked, as in
+// tests.
 inline IDriverWindows* driverWindows = nullptr;
 
 }  // namespace talvex

@@ -1,6 +1,6 @@
 // The templates behind the members of the automation object. They only convert values; what takes
-// time or code stands in TVXTalvex::run, once. Members are passed as function arguments, since one
-// instance then serves all that have the same types.
+// time or code stands in AddinProtocol::run, once. Members are passed as function arguments, since
+// one instance then serves all that have the same types.
 #pragma once
 
 #include <functional>
@@ -42,6 +42,10 @@ Owner& TVXTalvex::ownerOf(Type Owner::*) {
         return driver_;
     } else if constexpr (std::is_base_of_v<Owner, TLogicDevices>) {
         return driver_.Devices();
+    } else if constexpr (std::is_same_v<Owner, TPrinterCommands>) {
+        return driver_.Catalogue();
+    } else if constexpr (std::is_same_v<Owner, TLogFile>) {
+        return Logger();
     } else if constexpr (std::is_same_v<Owner, TCashControl>) {
         return cashControl_;
     } else if constexpr (std::is_same_v<Owner, TCashParam>) {

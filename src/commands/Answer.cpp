@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <stdexcept>
 #include <unordered_map>
 
 #include "commands/AnswerFields.h"
@@ -59,24 +60,11 @@ void apply(TFiscalPrinter& printer, const AnswerLayout& layout, const Answer& wh
 const AnswerLayout* findAnswerLayout(ByteView command) {
     static const auto& layouts = *new std::unordered_map<std::uint16_t, const AnswerLayout*>([] {
         std::unordered_map<std::uint16_t, const AnswerLayout*> byCode;
-        for (const auto family : {
-                 acceptorAnswers(),
-                 documentsAnswers(),
-                 statusAnswers(),
-                 operatorAnswers(),
-                 salesAnswers(),
-                 memoryAnswers(),
-                 paperAnswers(),
-                 paymentAnswers(),
-                 journalAnswers(),
-                 storageAnswers(),
-                 markingAnswers(),
-                 serviceAnswers(),
-                 tableAnswers(),
-             })
-            for (const AnswerLayout& layout : family)
-                for (int c = layout.first; c <= std::max(layout.first, layout.last); ++c)
-                    byCode.emplace(static_cast<std::uint16_t>(c), &layout);
+        for (AnswerTable* const table : {TALVEX_ANSWER_TABLES})
+            for (const AnswerLayout& layout : table())
+                for (int code = layout.first; code <= std::max(layout.first, layout.last); ++code)
+                    if (!byCode.emplace(static_cast<std::uint16_t>(code), &layout).second)
+                        throw std::logic_error(fmt::format("{:X} has two answer layouts", code));
         return byCode;
     }());
     const auto found = layouts.find(layoutCode(command));

@@ -10,18 +10,12 @@ const AnswerLayout* findAnswerLayout(ByteView command);
 
 void decodeAnswer(TFiscalPrinter& printer, const Answer& answer);
 
-std::span<const AnswerLayout> acceptorAnswers();
-std::span<const AnswerLayout> documentsAnswers();
-std::span<const AnswerLayout> statusAnswers();
-std::span<const AnswerLayout> operatorAnswers();
-std::span<const AnswerLayout> salesAnswers();
-std::span<const AnswerLayout> memoryAnswers();
-std::span<const AnswerLayout> paperAnswers();
-std::span<const AnswerLayout> paymentAnswers();
-std::span<const AnswerLayout> journalAnswers();
-std::span<const AnswerLayout> storageAnswers();
-std::span<const AnswerLayout> markingAnswers();
-std::span<const AnswerLayout> serviceAnswers();
-std::span<const AnswerLayout> tableAnswers();
+// The tables of all families. No command code may stand in two of them.
+#define TALVEX_ANSWER_TABLES                                                         \
+    acceptorAnswers, documentsAnswers, statusAnswers, operatorAnswers, salesAnswers, \
+        memoryAnswers, paperAnswers, paymentAnswers, journalAnswers, storageAnswers, \
+        markingAnswers, serviceAnswers, tableAnswers
+using AnswerTable = std::span<const AnswerLayout>();
+AnswerTable TALVEX_ANSWER_TABLES;
 
 }  // namespace talvex

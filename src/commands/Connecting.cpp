@@ -151,7 +151,7 @@ int TFiscalPrinter::ServerDisconnect() {
 
 int TFiscalPrinter::ServerConnect() {
     return onDriver([this](IPrinterDriver& driver) {
-        if (std::exchange(FComputerNameChanged, false)) driver.Disconnect();
+        if (std::exchange(connectionParams_.ComputerNameChanged, false)) driver.Disconnect();
         driver.Connect();
     });
 }
@@ -159,6 +159,11 @@ int TFiscalPrinter::ServerConnect() {
 bool TFiscalPrinter::GetConnected() {
     const std::lock_guard guard(sendLock_);
     return GetDriver().GetPortOpened();
+}
+
+bool TFiscalPrinter::GetPortLocked() {
+    const std::lock_guard guard(sendLock_);
+    return GetDriver().GetPortLocked();
 }
 
 void TFiscalPrinter::SetConnected(bool value) { value ? Connect() : Disconnect(); }

@@ -67,6 +67,17 @@ TPrinterModel& TFiscalPrinter::GetPrinterModel() {
     return model_;
 }
 
+// Registers with a fiscal storage keep their whole number in its table.
+int TFiscalPrinter::ReadSerialNumber() {
+    return guarded([&] {
+        if (GetPrinterModel().GetCapFN()) {
+            SerialNumber = ReadTableStr(table::Storage, 1, 1);
+        } else {
+            Check(GetECRStatus());
+        }
+    });
+}
+
 int TFiscalPrinter::GetModel() {
     if (!known_.FGetDeviceMetrics) Check(GetDeviceMetrics());
     return FModel;

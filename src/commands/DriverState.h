@@ -677,7 +677,6 @@ struct KeptState {
 
     // Connection and settings
     std::int32_t FCurrentProtocolType{};
-    std::int32_t FCommandRetryCount{};
     std::int32_t DisconnectOnIdleTimeout{};
     std::int32_t FCommandCode{};
     std::int32_t WaitForPrintingDelay{};
@@ -692,7 +691,6 @@ struct KeptState {
     std::uint32_t FDriverBuild{};
     std::uint32_t CodePage{};
     std::uint32_t ConnectionTimeout{};
-    bool FComputerNameChanged{};
     bool FCheckEJConnStatus{};
     bool DisconnectOnIdle{};
     bool ShowProgress{};

@@ -1,5 +1,6 @@
 #include "commands/FiscalPrinter.h"
 
+#include "commands/connection/Connection.h"
 #include "commands/documents/Archive.h"
 #include "commands/marking/MarkingState.h"
 #include "commands/storage/BegunTag.h"
@@ -30,7 +31,7 @@ TFiscalPrinter::TFiscalPrinter()
     Set_SlipStringInterval(24);
     SetFMFlags(1);
     ClearResult();
-    LoadCommandParams();
+    connection::LoadCommandParams(*this);
     LoadModelsXml(models_, GetModulePath() / "Models.xml");
 }
 
@@ -49,12 +50,6 @@ std::string_view TFiscalPrinter::nameOfProperty(const void* field) const {
     };
 #include "PropertyNames.inc"
     return name;
-}
-
-std::string TFiscalPrinter::GetStoredSbpPassword() const { return EncryptPass(SbpPassword); }
-
-void TFiscalPrinter::SetStoredSbpPassword(const std::string& value) {
-    SbpPassword = DecryptPass(value);
 }
 
 void TFiscalPrinter::SetICSEnabled(bool value) {

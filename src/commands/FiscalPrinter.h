@@ -26,7 +26,6 @@
 #include "commands/firmware/IFirmwareUpdate.h"
 #include "commands/sales/ReceiptWatch.h"
 #include "foundation/DriverError.h"
-#include "foundation/Format.h"
 #include "foundation/Log.h"
 #include "foundation/PrinterModels.h"
 #include "foundation/Translation.h"
@@ -67,6 +66,8 @@ class TFiscalPrinter : public TDriverState {
     FairLock& CallLock() { return callLock_; }
     TConnectionParams& ConnectionParams() { return connectionParams_; }
     TLogicDevices& Devices() { return devices_; }
+    TPrinterCommands& Catalogue() { return catalogue_; }
+    const TPrinterModels& Models() const { return models_; }
     TDriverPlugins& Plugins() { return plugins_; }
     const ReceiptWatch& Receipts() const { return receipts_; }
     documents::Archive& Archive() { return *archive_; }
@@ -132,7 +133,13 @@ class TFiscalPrinter : public TDriverState {
     int guarded(FunctionRef<void()> work);  // what the work throws becomes the result
     int HandleException(const std::exception& error);
     int NotSupported();
-    int DoNothing() { return 0; }  // and the last result stays
+    // For members that older hosts still use and that mean nothing here. The last result stays.
+    template <class Value>
+    Value Nothing() const {
+        return {};
+    }
+    template <class Value>
+    void Ignore(Value) {}
     int InvalidParam(std::string_view name);
     void Check(int code) const;  // raises what the last command left
     int SaveState();
@@ -150,6 +157,7 @@ class TFiscalPrinter : public TDriverState {
     int ServerConnect();
     int ServerDisconnect();
     bool GetConnected();
+    bool GetPortLocked();
     void SetConnected(bool value);
     bool Get_ServerConnected() const { return connection_ != nullptr; }
     std::string GetServerVersion();
@@ -160,61 +168,16 @@ class TFiscalPrinter : public TDriverState {
     std::string GetECROutput() const;
 
     // Link settings
-    int GetBaudRate() const;
     void SetBaudRate(int value) { connectionParams_.BaudRate = value, Port.BaudRate.reset(); }
-    int ShownBaudRate() const { return Port.BaudRate ? *Port.BaudRate : GetBaudRate(); }
+    int ShownBaudRate() const {
+        return Port.BaudRate ? *Port.BaudRate : connectionParams_.GetBaudRate();
+    }
     int ShownTimeout() const { return Port.Timeout.value_or(connectionParams_.Timeout); }
     void SetTimeout(int value) { connectionParams_.Timeout = value, Port.Timeout.reset(); }
     int ShownTCPPort() const { return Port.TCPPort.value_or(connectionParams_.TCPPort); }
     void SetTCPPort(int value) { connectionParams_.TCPPort = value, Port.TCPPort.reset(); }
-    void SetProtocolType(int value);
-    void SetMaxCmdCount(int value);
-    void SetMaxAnsCount(int value);
-    int GetCommandRetryCount() const { return FCommandRetryCount; }
-    void SetCommandRetryCount(int value);
-    void Set_ComputerName(const std::string& value);
-
-    // Logical devices
-    int AddLD();
-    int DeleteLD();
-    int EnumLD();
-    int GetActiveLD();
-    int SetActiveLD();
-    int GetParamLD();
-    int SetParamLD();
-    int GetFreeLDNumber() const { return devices_.GetFreeNumber(); }
-    int Get_LDCount() const { return devices_.Count(); }
-
-    // The port
-    int LockPort();
-    int UnlockPort();
-    int LockPortTimeout();
-    int AdminUnlockPort();
-    int AdminUnlockPorts();
-    bool GetPortLocked();
-    std::string GetPortNames();
-    int FindDevice();
-    int ChangeProtocol();
-    int SetExchangeParam();
-    int GetExchangeParam();
-
-    // Command time-outs
-    int CommandCount() const { return catalogue_.GetCount(); }
-    int GetCommandParams();
-    int SetCommandParams();
-    int SetAllCommandsParams();
-    int SetDefCommandsParams();
-    int SaveCommandParams();
-    int GetTimeoutsUsing() const { return catalogue_.TimeoutsUsing; }
-    void SetTimeoutsUsing(int value) { catalogue_.TimeoutsUsing = value; }
 
     // Settings
-    std::string GetStoredSbpPassword() const;
-    void SetStoredSbpPassword(const std::string& value);
-    int GetProtocolType() const { return connectionParams_.ProtocolType; }
-    int GetMaxCmdCount() const { return connectionParams_.MaxCmdCount; }
-    int GetMaxAnsCount() const { return connectionParams_.MaxAnsCount; }
-    const std::string& Get_ComputerName() const { return connectionParams_.ComputerName; }
     int GetSaveSettingsType() const;
     void SetSaveSettingsType(int value);
     int LoadParams();
@@ -223,23 +186,6 @@ class TFiscalPrinter : public TDriverState {
     int ReadRegistryParam();
     int WriteRegistryParam();
     int PluginsUpdateSettings();
-    bool Get_LogOn() const { return Logger().Enabled(); }
-    void Set_LogOn(bool value) { Logger().SetEnabled(value); }
-    std::string Get_ComLogFile() const { return Logger().FileName().string(); }
-    void Set_ComLogFile(const std::string& value) { Logger().SetFileName(value); }
-    int GetLogMaxFileCount() const { return Logger().MaxFileCount(); }
-    void SetLogMaxFileCount(int value) { Logger().SetMaxFileCount(value); }
-    int GetLogMaxFileSize() const { return Logger().MaxFileSize(); }
-    void SetLogMaxFileSize(int value) { Logger().SetMaxFileSize(value); }
-    // Older hosts set these; there is one log for everything, and no limit but LogMaxFileSize.
-    bool GetComLogOnlyErrors() const { return false; }
-    void SetComLogOnlyErrors(bool) {}
-    bool GetLogCommands() const { return false; }
-    void SetLogCommands(bool) {}
-    bool GetLogMethods() const { return false; }
-    void SetLogMethods(bool) {}
-    int GetLogFileMaxSize() const { return 0; }
-    void SetLogFileMaxSize(int) {}
 
     // What the register says of itself
     int GetShortECRStatus();
@@ -320,7 +266,6 @@ class TFiscalPrinter : public TDriverState {
     TFieldStruct describeField(int table, int field);
 
     // Identity and service
-    std::int32_t GetEnteredTaxPassword() const { return devices_.FLDTaxPassword; }
     int ReadSerialNumber();
 
     // What the marking-code bridge tells of this register. Its threads call beside the host, who
@@ -328,31 +273,12 @@ class TFiscalPrinter : public TDriverState {
     EcrInfoResult FillEcrInfo(TEcrInfo& info);
     bool needsServicePassword() const;  // after a status
 
-    std::string GetModelNames() const;
-    int GetModelsCount() const { return static_cast<int>(models_.Items.size()); }
-    int GetModelParamCount() const { return TPrinterModel::ParamCount(); }
-    int ReadModelParam();
-    int ReadModelParamValue();
-    int ReadModelParamDescription();
-
-    // The numbers by which tax offices know a register and its owner, from the host's properties.
-    // What is no number, or too long for its command, raises. Bytes are 6, the lowest first.
-    std::int32_t GetSerialNumberAsInteger() const;  // 0 for what is no such number
-    Bytes GetINN() const;
-    std::int64_t GetINNAsInt64() const;
-    std::int32_t GetINNAsInteger() const;
-    Bytes GetRNMBin() const;
-
     // Authorization
     TAuthKeys& AuthKeys() { return authKeys_; }
 
     // Receipts
     void UpdateStringForPrinting();  // cuts it to ItemNameLength characters
     int ContinuePrint();
-    std::string GetSumm1AsString() const { return Format("%s", Summ1); }
-    std::string GetSumm2AsString() const { return Format("%s", Summ2); }
-    std::string GetSumm3AsString() const { return Format("%s", Summ3); }
-    std::string GetSumm4AsString() const { return Format("%s", Summ4); }
     // Every command that ends a receipt passes its result through here, and so does ReceiptWatch
     // when it finds out that one was closed without an answer. What lasts only as long as a
     // receipt, and whoever wants to know how it ended, has its place in this one function. The
@@ -360,10 +286,6 @@ class TFiscalPrinter : public TDriverState {
     int endReceipt(ReceiptEnd how, int code, std::uint32_t document = 0);
     // The same for the commands that open one. A remote server hears of both.
     int beginReceipt(int code);
-
-    // A control journal that no register keeps; older hosts still ask for it.
-    int GetJournalRowCount() const { return 0; }
-    std::string GetJournalText() const { return {}; }
 
     // Values that the host reads and writes, and that are no part of the state
     PortAnswer Port;
@@ -413,9 +335,6 @@ class TFiscalPrinter : public TDriverState {
     std::unique_ptr<IPrinterDriver> CreateDriver();
     void dropConnection();
     bool disconnectIdle(std::stop_token stop);
-    void DeviceToParams(const TLogicDevice& device);
-
-    void LoadCommandParams();
 
     // Settings.cpp
     int settingsResult();

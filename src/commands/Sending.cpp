@@ -18,6 +18,7 @@
 #include "foundation/BinUtils.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
+#include "foundation/Format.h"
 #include "foundation/PrinterError.h"
 #include "foundation/Text.h"
 #include "foundation/Texts.h"
@@ -171,7 +172,7 @@ int TFiscalPrinter::DoSend(const Bytes& command, bool isAuthorized) {
     ClearResult();
     logger_.Debug("CommandCode={:04X}", code);
 
-    const int attempts = isRepeatable(code) ? std::max(FCommandRetryCount, 1) : 1;
+    const int attempts = isRepeatable(code) ? std::max(connectionParams_.CommandRetryCount, 1) : 1;
     for (int attempt = 1;; ++attempt) {
         const int result = SendCommand(command, isAuthorized);
         const bool repeats = result > 0 && attempt < attempts;

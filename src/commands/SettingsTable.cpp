@@ -1,9 +1,12 @@
 #include "commands/SettingsTable.h"
 
+#include <functional>
 #include <optional>
 #include <type_traits>
 
 #include "commands/FiscalPrinter.h"
+#include "foundation/AES.h"
+#include "foundation/Log.h"
 #include "foundation/LogFileName.h"
 #include "platform/Machine.h"
 
@@ -13,11 +16,14 @@ namespace {
 
 using Driver = TFiscalPrinter;
 using Link = TConnectionParams;
+using Log = TLogFile;
 
 template <class Type, class Owner>
 Owner& ownerOf(TFiscalPrinter& printer, Type Owner::*) {
     if constexpr (std::is_same_v<Owner, Link>) {
         return printer.ConnectionParams();
+    } else if constexpr (std::is_same_v<Owner, Log>) {
+        return Logger();
     } else if constexpr (std::is_base_of_v<Owner, TLogicDevices>) {
         return printer.Devices();
     } else {
@@ -76,17 +82,20 @@ Setting row(std::string_view name, Value... value) {
             }};
 }
 
-template <class Argument>
-std::remove_cvref_t<Argument> argumentOf(void (TFiscalPrinter::*)(Argument));
+template <class Owner, class Argument>
+std::remove_cvref_t<Argument> argumentOf(void (Owner::*)(Argument));
 
-// A setting that the driver object reads and writes by functions.
+// A setting that is written by a function, and read by another one or as a field.
 template <auto getter, auto setter, class... Value>
 requires std::is_member_function_pointer_v<decltype(setter)> Setting row(std::string_view name,
                                                                          Value... value) {
     return {name, defaultOf(value...),
-            [](TFiscalPrinter& printer) { return toStored((printer.*getter)()); },
+            [](TFiscalPrinter& printer) {
+                return toStored(std::invoke(getter, ownerOf(printer, getter)));
+            },
             [](TFiscalPrinter& printer, const SettingsValue& stored) {
-                (printer.*setter)(fromStored<decltype(argumentOf(setter))>(stored));
+                std::invoke(setter, ownerOf(printer, setter),
+                            fromStored<decltype(argumentOf(setter))>(stored));
             }};
 }
 
@@ -101,28 +110,34 @@ Setting secret(Setting setting) {
     return setting;
 }
 
-Setting encrypted(Setting setting) {
-    setting.secret = setting.encrypted = true;
-    return setting;
+template <auto field>
+Setting encrypted(std::string_view name) {
+    return {name,
+            std::nullopt,
+            [](TFiscalPrinter& printer) { return SettingsValue(EncryptPass(printer.*field)); },
+            [](TFiscalPrinter& printer, const SettingsValue& stored) {
+                printer.*field = DecryptPass(std::get<std::string>(stored));
+            },
+            true,
+            true};
 }
 
 }  // namespace
 
 const std::vector<Setting>& driverSettings() {
     static const auto& table = *new std::vector<Setting>{
-        row<&Driver::Get_LogOn, &Driver::Set_LogOn>("LogOn", false),
-        row<&Driver::Get_ComLogFile, &Driver::Set_ComLogFile>("ComLogFile",
-                                                              GetDefaultLogFileName()),
+        row<&Log::Enabled, &Log::SetEnabled>("LogOn", false),
+        row<&Log::FileName, &Log::SetFileName>("ComLogFile", GetDefaultLogFileName()),
         row<&Link::Timeout>("Timeout", 3000),
         row<&Link::PlainTransferMode>("PlainTransferMode", 0),
         row<&Link::TLSMode>("TLSMode", 0),
         row<&Driver::ConnectionTimeout>("ConnectionTimeout", 0),
         row<&Link::TCPConnectionTimeout>("TCPConnectionTimeout", 10000),
         row<&Link::SyncTimeout>("SyncTimeout", 0),
-        row<&Driver::GetBaudRate, &Driver::SetBaudRate>("BaudRate", 1),
+        row<&Link::GetBaudRate, &Driver::SetBaudRate>("BaudRate", 1),
         row<&Link::ComNumber>("ComNumber", 1),
-        row<&Driver::GetProtocolType, &Driver::SetProtocolType>("ProtocolType"),
-        row<&Driver::Get_ComputerName, &Driver::Set_ComputerName>("ComputerName", GetCompName()),
+        row<&Link::ProtocolType, &Link::SetProtocolType>("ProtocolType"),
+        row<&Link::ComputerName, &Link::SetComputerName>("ComputerName", GetCompName()),
         row<&TLogicDevices::FLDIndex>("CurrentDevice", 0),
         row<&Driver::LockTimeout>("LockTimeout"),
         row<&Link::TCPPort>("TCPPort", 7778),
@@ -145,13 +160,13 @@ const std::vector<Setting>& driverSettings() {
         row<&Driver::RealPayDepartment>("RealPayDepartment", 1),
         row<&Driver::WaitForPrintingDelay>("WaitForPrintingDelay", 300),
         row<&Link::BufferingType>("BufferingType"),
-        row<&Driver::GetCommandRetryCount, &Driver::SetCommandRetryCount>("CommandRetryCount", 3),
+        row<&Link::CommandRetryCount>("CommandRetryCount", 3),
         row<&Driver::FeedAfterCut>("FeedAfterCut", false),
         row<&Driver::FeedLineCount>("FeedLineCount", 3),
         row<&Driver::StatusCommand>("StatusCommand", 0),
-        row<&Driver::GetMaxAnsCount, &Driver::SetMaxAnsCount>("MaxAnsCount"),
-        row<&Driver::GetLogMaxFileCount, &Driver::SetLogMaxFileCount>("LogMaxFileCount", 10),
-        row<&Driver::GetLogMaxFileSize, &Driver::SetLogMaxFileSize>("LogMaxFileSize", 10),
+        row<&Link::MaxAnsCount, &Link::SetMaxAnsCount>("MaxAnsCount"),
+        row<&Log::MaxFileCount, &Log::SetMaxFileCount>("LogMaxFileCount", 10),
+        row<&Log::MaxFileSize, &Log::SetMaxFileSize>("LogMaxFileSize", 10),
         row<&Driver::CodePage>("CodePage", 1),
         row<&Driver::PrintJournalBeforeZReport>("PrintJournalBeforeZReport", false),
         row<&Driver::TranslationEnabled>("TranslationEnabled", false),
@@ -163,7 +178,7 @@ const std::vector<Setting>& driverSettings() {
         row<&Driver::AutoSensorValues>("AutoSensorValues", true),
         row<&Driver::AutoStartSearch>("AutoStartSearch", false),
         row<&Driver::SearchTimeout>("SearchTimeout", 200),
-        row<&Driver::GetMaxCmdCount, &Driver::SetMaxCmdCount>("MaxCmdCount"),
+        row<&Link::MaxCmdCount, &Link::SetMaxCmdCount>("MaxCmdCount"),
         row<&Driver::RequestErrorDescription>("RequestErrorDescription", true),
         row<&Driver::OFDEnabled>("OFDEnabled", false),
         row<&Driver::AutoOFDExchange>("AutoOFDExchange"),
@@ -193,8 +208,7 @@ const std::vector<Setting>& driverSettings() {
         row<&Driver::QRDisplayPortNumber>("QRDisplayPortNumber"),
         row<&Driver::BrisvanCashRegisterCode>("BrisvanCashRegisterCode"),
         secret(row<&Driver::SbpLogin>("Brisvan_Sbp_Login")),
-        encrypted(row<&Driver::GetStoredSbpPassword, &Driver::SetStoredSbpPassword>(
-            "Brisvan_Sbp_Password")),
+        encrypted<&Driver::SbpPassword>("Brisvan_Sbp_Password"),
         row<&Driver::SbpINN>("Brisvan_Sbp_INN"),
         row<&Driver::CorrectDateTimeOnOpenSession>("CorrectDateTimeOnOpenSession", false),
         row<&Driver::FWUpdateSaveCashCounter>("FWUpdateSaveCashCounter"),

@@ -3,8 +3,11 @@
 // next use on. Guarded by the driver's send lock.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <string>
+
+#include "foundation/DriverError.h"
 
 namespace talvex {
 
@@ -24,6 +27,7 @@ struct TConnectionParams {
     std::int32_t BaudRate = 0;  // index into the table of rates
     std::int32_t ComNumber = 0;
     std::string ComputerName;
+    bool ComputerNameChanged = false;  // state: the connection is still to the one before
     std::int32_t TCPPort = 0;
     std::int32_t BufferingType = 0;
     bool UseIPAddress = false;
@@ -34,6 +38,22 @@ struct TConnectionParams {
     std::int32_t PlainTransferMode = 0;
     std::int32_t TLSMode = 0;
 
+    std::int32_t GetBaudRate() const {
+        if (BaudRate < 0 || BaudRate > 9) throw InvalidProperty("BaudRate");
+        return BaudRate;
+    }
+    void SetProtocolType(std::int32_t value) {
+        if (value < 0 || value > 2) throw InvalidProperty("ProtocolType");
+        ProtocolType = value;
+    }
+    void SetMaxCmdCount(std::int32_t value) {
+        if (value > 0) MaxCmdCount = value;
+    }
+    void SetMaxAnsCount(std::int32_t value) { MaxAnsCount = std::max(value, 1); }
+    void SetComputerName(const std::string& value) {
+        ComputerNameChanged |= value != ComputerName;
+        ComputerName = value;
+    }
     const std::string& GetHost() const { return UseIPAddress ? IPAddress : ComputerName; }
 };
 

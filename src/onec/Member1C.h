@@ -88,13 +88,6 @@ class LogLine {
 // An operation of a device: the host names the device first.
 template <class Interface, class Driver>
 template <class... Params, class... Values>
-bool TObject1C<Interface, Driver>::forward(void (TDevice1C::*operation)(Params...),
-                                           std::string& deviceID, Values&... values) {
-    return driver().Operate(deviceID, [&](TDevice1C& device) { (device.*operation)(values...); });
-}
-
-template <class Interface, class Driver>
-template <class... Params, class... Values>
 bool TObject1C<Interface, Driver>::forward(void (*operation)(TDevice1C&, Params...),
                                            std::string& deviceID, Values&... values) {
     return driver().Operate(deviceID, [&](TDevice1C& device) { operation(device, values...); });

@@ -59,8 +59,6 @@ class TObject1C : public TActiveXControl1C<Interface> {
     template <class Method, class... Values>
     auto forward(Method method, Values&... values);
     template <class... Params, class... Values>
-    bool forward(void (TDevice1C::*operation)(Params...), std::string& deviceID, Values&... values);
-    template <class... Params, class... Values>
     bool forward(void (*operation)(TDevice1C&, Params...), std::string& deviceID,
                  Values&... values);
     template <class... Params, class... Values>

@@ -24,7 +24,7 @@ class PrinterFixture : public testing::Test {
         printer.UseCommandTimeout = true;
         printer.FCommandTimeout = 300;
         printer.RequestErrorDescription = true;
-        printer.SetCommandRetryCount(3);
+        link.CommandRetryCount = 3;
         printer.Set_Password(30);
     }
 

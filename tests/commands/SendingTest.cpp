@@ -4,6 +4,7 @@
 
 #include "DeviceEnd.h"
 #include "commands/PrinterFixture.h"
+#include "commands/connection/Connection.h"
 #include "commands/sales/Sales.h"
 #include "commands/service/Service.h"
 #include "commands/shifts/Shifts.h"
@@ -45,7 +46,7 @@ TEST_F(Sending, AsksAgainWhatTheRegisterCanDo) {
     device.answer("FF 66", "FF 66 00");
     device.answer("41", "41 00 1E");
     printer.AuthKey = "000102030405060708090A0B0C0D0E0F";
-    printer.SetMaxAnsCount(1);
+    printer.ConnectionParams().SetMaxAnsCount(1);
     device.misbehave("F7", Fault::LoseAnswer);
     EXPECT_EQ(printer.Connect(), -1);
     EXPECT_EQ(printer.Connect(), 0) << printer.ResultCodeDescription;
@@ -113,9 +114,10 @@ TEST_F(Sending, EachCommandHasItsOwnTime) {
         {0x13, anyModel, 30'000},
         {0xB6, anyModel, 150'000},
         {0xFF61, anyModel, 40'000},
-        {0x13, 0, 4'321, [&] { printer.FCommandTimeout = 4'321, printer.SetAllCommandsParams(); }},
+        {0x13, 0, 4'321,
+         [&] { printer.FCommandTimeout = 4'321, connection::SetAllCommandsParams(printer); }},
         {0x13, anyModel, 30'000},
-        {0x13, anyModel, 4'321, [&] { printer.SetTimeoutsUsing(1); }},
+        {0x13, anyModel, 4'321, [&] { printer.Catalogue().TimeoutsUsing = 1; }},
         {0x13, anyModel, 765,
          [&] { printer.UseCommandTimeout = true, printer.FCommandTimeout = 765; }},
     };
@@ -164,7 +166,7 @@ TEST_F(Sending, ClosedPortFollowsTheSettings) {
     EXPECT_FALSE(printer.GetConnected());
     printer.ConnectionType = 6;
     EXPECT_FALSE(printer.GetConnected());
-    printer.SetProtocolType(1);
+    printer.ConnectionParams().SetProtocolType(1);
     EXPECT_EQ(service::Beep(printer), 0) << printer.ResultCodeDescription;
 }
 

@@ -1,4 +1,4 @@
-// A shop's 1C hands over whole documents by standards 1.7 and 2.2.
+// A shop's 1C hands over whole documents by standard 1.7.
 
 #include <atomic>
 #include <fstream>

@@ -170,10 +170,8 @@ class Reader {
             } else if (library.interfaces.empty() || word(4) != library.interfaces.back().name) {
                 throw std::runtime_error("the parent must be IDispatch or the interface before");
             }
-            library.interfaces.push_back({word(1), word(2), word(4), word(6), word(13), {}});
+            library.interfaces.push_back({word(1), word(2), word(4), word(6), word(9), {}});
             entries_ = std::stoul(word(8));
-            methods_ = std::stoul(word(10));
-            properties_ = std::stoul(word(12));
         } else if (first == "coclass") {
             finishInterface();
             library.coclasses.push_back({word(1), word(2), word(3), word(4), word(5)});
@@ -185,17 +183,12 @@ class Reader {
     void finishInterface() {
         if (open_ != Open::Interface) return;
         open_ = Open::None;
-        std::size_t entries = 0, methods = 0;
-        for (const Member& member : library.interfaces.back().members) {
-            methods += member.kind == Member::Kind::Method;
-            entries += 1 + member.writable;
-        }
-        const std::size_t properties = library.interfaces.back().members.size() - methods;
-        if (entries != entries_ || methods != methods_ || properties != properties_)
-            throw std::runtime_error(library.interfaces.back().name + " has " +
-                                     std::to_string(entries) + " entries, " +
-                                     std::to_string(methods) + " methods and " +
-                                     std::to_string(properties) + " properties");
+        const Interface& done = library.interfaces.back();
+        std::size_t entries = 0;
+        for (const Member& member : done.members) entries += 1 + member.writable;
+        if (entries != entries_)
+            throw std::runtime_error(done.name + " has " + std::to_string(entries) +
+                                     " entries, and its line says " + std::to_string(entries_));
     }
 
   private:
@@ -213,7 +206,7 @@ class Reader {
     }
 
     Open open_ = Open::None;
-    std::size_t entries_ = 0, methods_ = 0, properties_ = 0;
+    std::size_t entries_ = 0;
     std::set<int> ids_;
     std::map<Member::Kind, std::set<std::string>> names_;
 };

@@ -159,9 +159,9 @@ bool isFunction(const std::string& target) { return target.find("::") != std::st
 // "link.Timeout" names a member of the link settings, a plain name one of the driver object.
 std::string memberPointer(const std::string& target) {
     static const std::map<std::string, std::string> owners = {
-        {"link", "TConnectionParams"}, {"device", "TLogicDevices"}, {"object", "TVXTalvex"},
-        {"export", "TCashControl"},    {"exportset", "TCashParam"}, {"sbp", "TSbp"},
-        {"copies", "TReceiptCopies"}};
+        {"link", "TConnectionParams"}, {"device", "TLogicDevices"},       {"object", "TVXTalvex"},
+        {"export", "TCashControl"},    {"exportset", "TCashParam"},       {"sbp", "TSbp"},
+        {"copies", "TReceiptCopies"},  {"catalogue", "TPrinterCommands"}, {"log", "TLogFile"}};
     if (isFunction(target)) return "&" + target;
     const std::size_t dot = target.find('.');
     if (dot == std::string::npos) return "&TFiscalPrinter::" + target;

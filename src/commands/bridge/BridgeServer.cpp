@@ -6,6 +6,7 @@
 #include "commands/DriverBusy.h"
 #include "commands/FiscalPrinter.h"
 #include "commands/Kept.h"
+#include "commands/connection/Connection.h"
 #include "commands/marking/Marking.h"
 #include "foundation/StorageRoot.h"
 #include "foundation/Text.h"
@@ -155,7 +156,7 @@ int BridgeServer::withTemporaryDriver(const std::string& serial, Work work) {
     driver.OFDExchangeSuspended = true;
     driver.Devices().Load(GetRegRootKey(GetStorageType()));
     driver.Devices().FLDNumber = device;
-    if (driver.SetActiveLD() != result::Success) return bridge_error::NoDriver;
+    if (connection::SetActiveLD(driver) != result::Success) return bridge_error::NoDriver;
     driver.Set_Password(driver.SysAdminPassword);
     if (refresh(driver) != serial) return bridge_error::NoDriver;
     work(driver);

@@ -36,7 +36,7 @@ Command& addFlags(TFiscalPrinter& p, Command& command) {
 // it wants for the rest of the command, but no more than a frame carries.
 int linesInCommand(TFiscalPrinter& p, int head, int lineLength) {
     constexpr std::size_t frames[] = {LongestCommand, LongestCommand2, LongestCommand3};
-    const int protocol = p.GetProtocolType();
+    const int protocol = p.ConnectionParams().ProtocolType;
     const auto frame = static_cast<int>(frames[protocol == 1 || protocol == 2 ? protocol : 0]);
     const int longest = std::clamp(p.GetPrinterModel().GetMaxCmdLength(), 0, frame);
     return std::max(1, (longest - head) / lineLength);

@@ -7,6 +7,7 @@
 #include "foundation/DriverError.h"
 #include "foundation/ECRDate.h"
 #include "foundation/Format.h"
+#include "foundation/Text.h"
 
 namespace talvex::journal {
 
@@ -15,6 +16,15 @@ namespace {
 using Printer = TFiscalPrinter;
 
 constexpr std::int64_t eightDigits = 99'999'999;
+
+// The numbers by which tax offices know a register and its owner.
+void addNumber(Command& command, const std::string& property, std::string_view name) {
+    constexpr std::int64_t fourteenDigits = 99'999'999'999'999;
+    constexpr std::size_t size = 6;
+    const auto number = textToInteger(property);
+    if (!number || *number < 0 || *number > fourteenDigits) throw InvalidProperty(name);
+    command.Data(IntToBin(*number, size));
+}
 
 void addPermit(Command& command, const Printer& p) {
     constexpr int most = 999'998;
@@ -43,9 +53,10 @@ constexpr struct {
     {{0xBC}, [](Command& c, const Printer& p) { c.Byte(p.EKLZResultCode); }},
     {{0xCD}, [](Command& c, const Printer& p) { c.Byte(p.RegistrationNumber, 1); }},
     {{0xE9}, [](Command& c, const Printer& p) { c.Byte(p.CustomerCode); }},
-    {{0xEB}, [](Command& c, const Printer& p) { c.Data(p.GetINN()); }},
+    {{0xEB}, [](Command& c, const Printer& p) { addNumber(c, p.INN, "INN"); }},
     {{0xEC}, addPermit},
-    {{0xED}, [](Command& c, const Printer& p) { c.Data(p.GetINN()).Data(p.GetRNMBin()); }},
+    {{0xED},
+     [](Command& c, const Printer& p) { addNumber(c, p.INN, "INN"), addNumber(c, p.RNM, "RNM"); }},
 };
 
 }  // namespace

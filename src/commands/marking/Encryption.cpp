@@ -31,7 +31,7 @@ int transform(TFiscalPrinter& p, std::uint16_t operation, const std::string& inp
     p.Log().Debug("ECRMode = {}", p.FECRMode);
     const bool isBusy = p.FECRMode == mode::ShiftTooLong || p.FECRMode == mode::ShiftClosed ||
                         p.FECRMode == mode::ReceiptOpen;
-    if (isBusy || p.GetProtocolType() != thirdProtocol) return refuse(p);
+    if (isBusy || p.ConnectionParams().ProtocolType != thirdProtocol) return refuse(p);
     if (p.Marking().checkAwaitsDecision) {
         p.Log().Info("ФН находится в процедуре проверки КМ.");
         return refuse(p);

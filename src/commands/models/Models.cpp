@@ -1,26 +1,15 @@
-// The numbers of a register and its owner as commands carry them, and what its model can do.
+#include "commands/models/Models.h"
 
 #include <fmt/format.h>
 
 #include "commands/FiscalPrinter.h"
-#include "foundation/BinUtils.h"
-#include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
 #include "foundation/Text.h"
 #include "foundation/Texts.h"
 
-namespace talvex {
+namespace talvex::models {
 
 namespace {
-
-constexpr std::int64_t fourteenDigits = 99'999'999'999'999;
-constexpr std::size_t numberSize = 6;  // bytes
-
-std::int64_t numberIn(const std::string& property, std::string_view name) {
-    const auto number = textToInteger(property);
-    if (!number || *number < 0 || *number > fourteenDigits) throw InvalidProperty(name);
-    return *number;
-}
 
 std::int32_t numberOrZero(const std::string& property) {
     const std::int64_t number = textToInteger(property).value_or(0);
@@ -29,53 +18,43 @@ std::int32_t numberOrZero(const std::string& property) {
 
 }  // namespace
 
-std::int32_t TFiscalPrinter::GetSerialNumberAsInteger() const { return numberOrZero(SerialNumber); }
-
-Bytes TFiscalPrinter::GetINN() const { return IntToBin(GetINNAsInt64(), numberSize); }
-std::int64_t TFiscalPrinter::GetINNAsInt64() const { return numberIn(INN, "INN"); }
-std::int32_t TFiscalPrinter::GetINNAsInteger() const { return numberOrZero(INN); }
-
-Bytes TFiscalPrinter::GetRNMBin() const { return IntToBin(numberIn(RNM, "RNM"), numberSize); }
-
-// Registers with a fiscal storage keep their whole number in its table.
-int TFiscalPrinter::ReadSerialNumber() {
-    return guarded([&] {
-        if (GetPrinterModel().GetCapFN()) {
-            SerialNumber = ReadTableStr(table::Storage, 1, 1);
-        } else {
-            Check(GetECRStatus());
-        }
-    });
+std::string ModelNames(TFiscalPrinter& p) {
+    return GetRes("Автоопределение") + "\r\n" + p.Models().Names();
 }
 
-std::string TFiscalPrinter::GetModelNames() const {
-    return GetRes("Автоопределение") + "\r\n" + models_.Names();
+std::int32_t ModelsCount(TFiscalPrinter& p) {
+    return static_cast<std::int32_t>(p.Models().Items.size());
 }
 
-int TFiscalPrinter::ReadModelParam() {
-    return guarded([&] {
-        const auto parameter = GetPrinterModel().ParamByIndex(ModelParamIndex);
+std::int32_t ModelParamCount(TFiscalPrinter&) { return TPrinterModel::ParamCount(); }
+
+int ReadModelParam(TFiscalPrinter& p) {
+    return p.guarded([&] {
+        const auto parameter = p.GetPrinterModel().ParamByIndex(p.ModelParamIndex);
         if (!parameter) throw InvalidProperty("ModelParamIndex");
-        ModelParamNumber = parameter->ID;
-        ModelParamDescription = parameter->Text;
-        Check(ReadModelParamValue());
+        p.ModelParamNumber = parameter->ID;
+        p.ModelParamDescription = parameter->Text;
+        p.Check(ReadModelParamValue(p));
     });
 }
 
-int TFiscalPrinter::ReadModelParamValue() {
-    return guarded([&] {
-        ModelParamValue = std::visit([](const auto& value) { return Variant(value); },
-                                     GetPrinterModel().GetParamValue(ModelParamNumber));
+int ReadModelParamValue(TFiscalPrinter& p) {
+    return p.guarded([&] {
+        p.ModelParamValue = std::visit([](const auto& value) { return Variant(value); },
+                                       p.GetPrinterModel().GetParamValue(p.ModelParamNumber));
     });
 }
 
-int TFiscalPrinter::ReadModelParamDescription() {
-    return guarded([&] {
-        const auto parameter = GetPrinterModel().ParamByID(ModelParamNumber);
+int ReadModelParamDescription(TFiscalPrinter& p) {
+    return p.guarded([&] {
+        const auto parameter = p.GetPrinterModel().ParamByID(p.ModelParamNumber);
         if (!parameter)
-            throw InvalidProperty(fmt::format("ModelParamNumber, {}", ModelParamNumber));
-        ModelParamDescription = parameter->Text;
+            throw InvalidProperty(fmt::format("ModelParamNumber, {}", p.ModelParamNumber));
+        p.ModelParamDescription = parameter->Text;
     });
 }
 
-}  // namespace talvex
+std::int32_t SerialNumberAsInteger(TFiscalPrinter& p) { return numberOrZero(p.SerialNumber); }
+std::int32_t INNAsInteger(TFiscalPrinter& p) { return numberOrZero(p.INN); }
+
+}  // namespace talvex::models

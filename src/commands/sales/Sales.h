@@ -2,6 +2,10 @@
 // register's own list of wares.
 #pragma once
 
+#include <string>
+
+#include "foundation/Format.h"
+
 namespace talvex {
 
 class TFiscalPrinter;
@@ -67,6 +71,12 @@ int FNBuildCorrectionReceipt4(TFiscalPrinter& p);
 // Texts of which the register computes a message code
 int MasterPayAddTextBlock(TFiscalPrinter& p);
 int MasterPayCreateMac(TFiscalPrinter& p);
+
+// One of the sums, without zeros behind it.
+template <auto sum>
+std::string Text(TFiscalPrinter& p) {
+    return Format("%s", p.*sum);
+}
 
 }  // namespace sales
 }  // namespace talvex

@@ -74,13 +74,13 @@ int sendText(TFiscalPrinter& p, int tag, const std::string& text, std::size_t mo
 }  // namespace
 
 int FNSendTLV(TFiscalPrinter& p) {
-    if (p.TLVData.size() <= longestTLV || p.GetProtocolType() != standardProtocol)
+    if (p.TLVData.size() <= longestTLV || p.ConnectionParams().ProtocolType != standardProtocol)
         return p.whenPrinted(p.Cmd(0xFF0C).Password().Data(p.TLVData));
     return p.sendLoaded(p.TLVData, p.Cmd(0xFF64).Password());
 }
 
 int FNSendTLVOperation(TFiscalPrinter& p) {
-    if (p.TLVData.size() > longestTLV && p.GetProtocolType() == standardProtocol)
+    if (p.TLVData.size() > longestTLV && p.ConnectionParams().ProtocolType == standardProtocol)
         return p.setResult(result::TLVTooLong, GetRes(text::TLVTooLong));
     return p.whenPrinted(p.Cmd(0xFF4D).Password().Data(p.TLVData));
 }

@@ -62,7 +62,7 @@ std::unique_ptr<TFiscalPrinter> driverLike(TFiscalPrinter& host) {
     auto driver = std::make_unique<TFiscalPrinter>();
     static_cast<TDriverState&>(*driver) = host;
     driver->ConnectionParams() = host.ConnectionParams();
-    driver->SetTimeoutsUsing(host.GetTimeoutsUsing());
+    driver->Catalogue().TimeoutsUsing = host.Catalogue().TimeoutsUsing;
     driver->ModelIndex = host.ModelIndex;
     driver->PluginsEnabled = false;
     driver->OFDExchangeSuspended = true;

@@ -7,6 +7,7 @@
 #include <cmath>
 #include <thread>
 
+#include "commands/connection/Connection.h"
 #include "commands/service/Service.h"
 #include "commands/shifts/Shifts.h"
 #include "foundation/DeviceValues.h"
@@ -192,7 +193,7 @@ void TFWUpdate::SetBaudrate(int code) {
     driver_.PortNumber = 0;
     link.Timeout = static_cast<int>(order_.Pauses.SpeedChange.count());
     link.BaudRate = code;
-    const int outcome = driver_.SetExchangeParam();
+    const int outcome = connection::SetExchangeParam(driver_);
     link.Timeout = timeout;
     driver_.Disconnect();
     if (outcome == result::Success) return;

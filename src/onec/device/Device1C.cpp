@@ -15,7 +15,7 @@ namespace talvex {
 
 namespace {
 
-constexpr int wrongPassword = 0x4F, notInSubmode = 0x72, notInMode = 0x73, notInThisMode = 0xC7;
+constexpr int notInSubmode = 0x72, notInMode = 0x73, notInThisMode = 0xC7;
 
 }  // namespace
 
@@ -73,7 +73,7 @@ std::string TDevice1C::GetResultCodeDescription(int code) {
             return withMode(&ITalvex49::Get_ECRAdvancedModeDescription);
         case result::NoPaper:
             return GetRes(text::NoPaper);
-        case wrongPassword:
+        case refusal::WrongPassword:
             return GetRes(FUseAdminPassword ? text::WrongAdminPassword : text::WrongUserPassword);
         default:
             return text;
@@ -132,7 +132,6 @@ void TDevice1C::CancelReceipt() {
     if (driver_.get(&ITalvex49::Get_ECRMode) == mode::ReceiptOpen) {
         SetAdminPassword();
         Do(&ITalvex49::SysAdminCancelCheck);
-        FIsOpenedCheck = false;
         WaitForPrinting();
     }
     FIsOpenedCheck = false;

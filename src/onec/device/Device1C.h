@@ -61,16 +61,14 @@ struct TDeviceState {
     int FLineLength = 0;  // characters
     bool FIsOpenedCheck = false, FIsFiscalCheck = false, FIsReturnCheck = false;
     bool FIsCorrection = false;
-    bool FCapGetShortECRStatus = false, FCapOpenCheck = false;
-    bool FPayProgrammed = false, FTaxProgrammed = false, FPrintCloseCheck = false;
-    bool FPrintLogo = false, FBufferStrings = false;
+    bool FCapOpenCheck = false, FPayProgrammed = false, FPrintLogo = false;
     int fRecType = 0;                // of the receipt, as 1C numbers them
     bool FSessionRegOpened = false;  // the open receipt was opened to check marking codes
     int FSessionRegNumber = 0;       // and its shift
     std::optional<ReceiptSum> FSum;  // of the open receipt, as far as the device can count it
     std::string FReceiptName;        // what tells it from all others
     int FNonFiscalCheckNumber = 1;
-    int FUserPassword = 0, FLogoSize = 0;
+    int FLogoSize = 0;
     std::string FSerialNumber;
     std::array<float, 4> FTax = {};  // percent
 };
@@ -110,7 +108,6 @@ class TDevice1C : public TDeviceState {
     void WriteTableStr(int table, int row, int field, std::string_view value);
     void WriteTableInt(int table, int row, int field, int value);
     std::string GetFFDVersion();  // "1.0.5"
-    std::string GetPlaceSettle() { return ReadTableStr(table::Storage, 1, 14); }
 
     // What goes with the next document. An empty text leaves it to the register.
     void SetCashierPassword(std::string_view cashierName);

@@ -120,7 +120,6 @@ void TDevice1C::ReadCapabilities(int font) {
     const int length = MeasureLine(font);
     FLineLength = length < 1 ? usualLength : length;
     FCapOpenCheck = driver_.get(&ITalvex49::Get_CapOpenCheck);
-    FCapGetShortECRStatus = driver_.get(&ITalvex49::Get_CapGetShortECRStatus);
 }
 
 void TDevice1C::ReadSerialNumber() {

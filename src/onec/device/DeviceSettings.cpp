@@ -70,7 +70,7 @@ void TDevice1C::SetParams(const T1CDriverParams& p) {
     Params.TCPPort = p.TCPPort;
     Params.LogEnabled = p.EnableLog;
     Params.LogFileName = p.LogPath;
-    FUserPassword = CheckGetPassword(p.UserPassword, "UserPassword");
+    CheckGetPassword(p.UserPassword, "UserPassword");
     Params.AdminPassword = CheckGetPassword(p.AdminPassword, "AdminPassword");
     Params.CloseSession = p.CloseSession;
     FTax = p.Tax;
@@ -80,8 +80,7 @@ void TDevice1C::SetParams(const T1CDriverParams& p) {
     FLogoSize = p.LogoSize;
     Params.ConnectionType = p.ConnectionType;
     Params.ProtocolType = p.ProtocolType;
-    FBufferStrings = p.BufferStrings;
-    FTaxProgrammed = FPrintCloseCheck = FPayProgrammed = false;
+    FPayProgrammed = false;
     Params.BarcodeFirstLine = p.BarcodeFirstLine;
     Params.QRCodeHeight = p.QRCodeHeight;
     if (p.PrintLogo && (p.LogoSize < 1 || p.LogoSize > highestLogo))

@@ -66,7 +66,7 @@ std::string_view PaymentItemSignToStr(int sign) {
     return sign >= 1 && sign <= std::ssize(texts) ? texts[sign - 1] : unknown;
 }
 
-// The register prints no text of its own for these.
+// The register prints the names of these itself.
 bool IsNamedByRegister(const TFiscalString22& line) {
     return line.SignCalculationObject == otherIncome ||
            line.SignCalculationObject == insurancePayment;

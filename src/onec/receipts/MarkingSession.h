@@ -1,5 +1,6 @@
 // Marking codes of standard 2.2: they are checked by the register while the receipt that will sell
-// them is open already. That receipt is the one of the next sale.
+// them is open already. That receipt is the one of the next sale. No member of the 2.2 object
+// reaches these yet.
 #pragma once
 
 #include <string>

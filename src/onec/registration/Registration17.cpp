@@ -1,10 +1,9 @@
 #include "onec/registration/Registration17.h"
 
-#include <fmt/format.h>
-
 #include <stdexcept>
 
 #include "foundation/DeviceValues.h"
+#include "onec/documents/ReceiptXml.h"
 #include "onec/documents/TaxSystems.h"
 #include "onec/documents/Xml1C.h"
 #include "onec/documents/XmlUtils.h"
@@ -35,9 +34,7 @@ TFiscalParametersRec ParseFiscalParameters(const pugi::xml_document& document, b
     for (const auto& [name, bit] : modes)
         if (LoadBool(parameters, name, false)) rec.WorkMode |= bit;
     rec.ReasonCode = LoadInteger(parameters, "ReasonCode", needsReason);
-    if (rec.ReasonCode < 0 || rec.ReasonCode > lastReason)
-        throw std::runtime_error(
-            fmt::format("Wrong Integer XML Value ReasonCode: {}", rec.ReasonCode));
+    CheckRange("ReasonCode", rec.ReasonCode, 0, lastReason);
     return rec;
 }
 

@@ -48,7 +48,6 @@ State ReadState(TDevice1C& device) {
     state.documentNumber = static_cast<std::uint32_t>(driver.get(&ITalvex49::Get_DocumentNumber));
     state.time = driver.get(&ITalvex49::Get_Date) + driver.get(&ITalvex49::Get_Time);
     state.taxSystems = driver.get(&ITalvex49::Get_TaxType);
-    state.reasonCode = driver.get(&ITalvex49::Get_RegistrationReasonCode);
     return state;
 }
 

@@ -1,7 +1,8 @@
 // A register's registration with the tax service, as the operations of all standards since 1.7 read
 // and make it. Each standard has documents of its own for it.
 //
-//     registration::MakeReport(device, OperationType, ParametersFiscal, {.fields = ...}, [&] {
+//     registration::MakeReport(device, OperationType, ParametersFiscal, {.fields = ...},
+//     [&](FieldChanges&) {
 //         ...  // begins the report and sends its tags, where a standard does
 //     });
 #pragma once
@@ -38,7 +39,7 @@ struct State {
     // Of the last registration; nothing without one.
     std::uint32_t documentNumber = 0;
     std::optional<DATE> time;
-    int taxSystems = 0, reasonCode = 0;
+    int taxSystems = 0;
 
     std::string timeText() const;  // "05.03.2024 14:07:00"
 };

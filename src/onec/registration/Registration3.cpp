@@ -83,7 +83,7 @@ constexpr StorageText ofUser[] = {{9, &Rec::SaleAddress},    {10, &Rec::OFDCompa
                                   {12, &Rec::OFDCompanyINN}, {7, &Rec::CompanyName},
                                   {13, &Rec::FNSURL},        {14, &Rec::SaleLocation},
                                   {15, &Rec::SenderEmail}};
-constexpr int workModeField = 6, workModeExField = 21, labelsField = 22;
+constexpr int workModeExField = 21, labelsField = 22;
 
 struct ModeBit {
     int bit;

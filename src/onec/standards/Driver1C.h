@@ -1,7 +1,7 @@
 // What the drivers of all standards have in common: the devices that 1C has connected, the one that
-// is selected, and the last error. An operation is a member function of the device class:
+// is selected, and the last error. An operation is a function that gets the device:
 //
-//     driver.Operate("2", [](TDevice1C& device) { device.CancelAnyCheck(); })
+//     driver.Operate("2", [](TDevice1C& device) { receipts::CancelCheck(device); })
 //
 // Belongs to one object of 1C, whose calls come one after another.
 #pragma once

@@ -49,7 +49,8 @@ void TDriver1Cst11::OpenDevice(TDevice1C& device) {
     device.Open2();
 }
 
-// The user's password and the buffering of lines are offered, and nothing depends on them.
+// UserPassword, CloseSession, BufferStrings, BarcodeFirstLine, QRCodeHeight and EnableLog are only
+// offered: nothing depends on them.
 std::vector<SettingsPage1C> TDriver1Cst11::Settings() {
     SettingsGroup1C device = {
         "Параметры связи",

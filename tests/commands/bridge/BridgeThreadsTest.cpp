@@ -6,6 +6,7 @@
 #include "bridge/EsmBridge.h"
 #include "commands/PrinterFixture.h"
 #include "commands/bridge/BridgeServer.h"
+#include "commands/connection/Connection.h"
 #include "commands/marking/Marking.h"
 #include "commands/sales/Sales.h"
 #include "commands/service/Service.h"
@@ -37,7 +38,7 @@ class BridgeThreads : public PrinterFixture {
             keys["RoutineKey"] = key, keys["RoutineVector"] = vector;
         });
         device.speak(emulator::Protocol::Third);
-        printer.SetProtocolType(2);
+        printer.ConnectionParams().SetProtocolType(2);
         printer.FCommandTimeout = 5000;
         printer.ConnectionParams().Timeout = 2000;
         service().start();
@@ -233,13 +234,13 @@ TEST_F(BridgeThreads, RegisterThatTheHostLetGoIsFoundAgain) {
     auto& devices = printer.Devices();
     devices.Load(SettingsRoot::User);
     devices.FLDNumber = 1;
-    EXPECT_EQ(printer.GetParamLD(), 0);
+    EXPECT_EQ(connection::GetParamLD(printer), 0);
     devices.FLDConnectionType = 6, devices.FLDProtocolType = 2;
     devices.FLDUseIPAddress = true, devices.FLDIPAddress = "127.0.0.1";
     devices.FLDTCPPort = printer.ConnectionParams().TCPPort;
     devices.FLDTimeout = 2000;
-    EXPECT_EQ(printer.SetParamLD(), 0) << printer.ResultCodeDescription;
-    EXPECT_EQ(printer.SetActiveLD(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(connection::SetParamLD(printer), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(connection::SetActiveLD(printer), 0) << printer.ResultCodeDescription;
     devices.Save(GetRegRootKey(GetStorageType()));
     join();
     subscribe();

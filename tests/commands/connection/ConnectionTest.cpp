@@ -1,6 +1,7 @@
 #include "Accounts.h"
 #include "DeviceEnd.h"
 #include "commands/PrinterFixture.h"
+#include "commands/connection/Connection.h"
 #include "commands/service/Service.h"
 
 using namespace talvex;
@@ -8,9 +9,9 @@ using testing::Contains;
 
 namespace {
 
-class LinkMembers : public PrinterFixture {};
+class Connection : public PrinterFixture {};
 
-TEST_F(LinkMembers, ActiveDeviceDecidesWhereCommandsGo) {
+TEST_F(Connection, ActiveDeviceDecidesWhereCommandsGo) {
     printer.LoadParams();
     emulator::Register second;
     auto& values = printer.Devices();
@@ -20,45 +21,45 @@ TEST_F(LinkMembers, ActiveDeviceDecidesWhereCommandsGo) {
     values.FLDIPAddress = "127.0.0.1";
     values.FLDTCPPort = second.listen();
     values.FLDTimeout = 100;
-    EXPECT_EQ(printer.AddLD(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(connection::AddLD(printer), 0) << printer.ResultCodeDescription;
     const int number = values.FLDNumber;
-    EXPECT_EQ(printer.SetActiveLD(), 0);
+    EXPECT_EQ(connection::SetActiveLD(printer), 0);
     EXPECT_EQ(service::Beep(printer), 0) << printer.ResultCodeDescription;
     EXPECT_EQ(second.executed("13"), 1);
 
     values.FLDNumber = 200;
-    EXPECT_EQ(printer.SetActiveLD(), -9);
+    EXPECT_EQ(connection::SetActiveLD(printer), -9);
     EXPECT_EQ(printer.ResultCodeDescription, "Неверное значение свойства LDNumber.");
     EXPECT_EQ(values.FActiveLDNumber, number);
 }
 
-TEST_F(LinkMembers, ExchangeParametersAreEncodedInOneByteEach) {
+TEST_F(Connection, ExchangeParametersAreEncodedInOneByteEach) {
     device.answer("14", "14 00");
     printer.ConnectionParams().Timeout = 1000;
     printer.ConnectionParams().BaudRate = 6;
-    EXPECT_EQ(printer.SetExchangeParam(), 0);
+    EXPECT_EQ(connection::SetExchangeParam(printer), 0);
     EXPECT_THAT(sent(), Contains("14 1E 00 00 00 00 06 9C"));
     EXPECT_EQ(printer.ShownTimeout(), 1050) << "what the register makes of it";
 
     printer.SetTimeout(999);
-    EXPECT_EQ(printer.SetExchangeParam(), -9);
+    EXPECT_EQ(connection::SetExchangeParam(printer), -9);
     EXPECT_EQ(printer.ResultCodeDescription, "Неверное значение свойства Timeout.");
     printer.SetTimeout(1000);
     printer.ConnectionParams().BaudRate = 12;
-    EXPECT_EQ(printer.SetExchangeParam(), -9);
+    EXPECT_EQ(connection::SetExchangeParam(printer), -9);
     EXPECT_EQ(printer.ResultCodeDescription, "Неверное значение свойства BaudRate.");
 }
 
-TEST_F(LinkMembers, LinkSurvivesWhatTheRegisterTellsOfItsPorts) {
+TEST_F(Connection, LinkSurvivesWhatTheRegisterTellsOfItsPorts) {
     device.answer("14", "14 00");
     device.answer("15", "15 00 71 00");
     printer.PortNumber = 128;
-    EXPECT_EQ(printer.GetExchangeParam(), 0);
+    EXPECT_EQ(connection::GetExchangeParam(printer), 0);
     printer.Disconnect();
     EXPECT_EQ(printer.Connect(), 0) << printer.ResultCodeDescription;
 
     device.answer("15", "15 00 06 00");
-    EXPECT_EQ(printer.GetExchangeParam(), 0);
+    EXPECT_EQ(connection::GetExchangeParam(printer), 0);
     EXPECT_EQ(printer.ShownTimeout(), 0);
     EXPECT_EQ(printer.ShownBaudRate(), 6);
     EXPECT_EQ(printer.ConnectionParams().Timeout, 100) << "or the next command would fail at once";
@@ -66,46 +67,46 @@ TEST_F(LinkMembers, LinkSurvivesWhatTheRegisterTellsOfItsPorts) {
     EXPECT_EQ(printer.ShownTimeout(), 100);
 
     device.answer("15", "15 00 01 07");
-    EXPECT_EQ(printer.ChangeProtocol(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(connection::ChangeProtocol(printer), 0) << printer.ResultCodeDescription;
     EXPECT_THAT(sent(), Contains("14 1E 00 00 00 00 01 07"));
     EXPECT_EQ(printer.ConnectionParams().Timeout, 100);
 }
 
-TEST_F(LinkMembers, TimeoutsOfCommandsCanBeChangedAndKept) {
-    EXPECT_EQ(printer.CommandCount(), 204);
+TEST_F(Connection, TimeoutsOfCommandsCanBeChangedAndKept) {
+    EXPECT_EQ(printer.Catalogue().GetCount(), 204);
     printer.CommandIndex = 203;
-    ASSERT_EQ(printer.GetCommandParams(), 0);
+    ASSERT_EQ(connection::GetCommandParams(printer), 0);
     EXPECT_EQ(printer.FCommandCode, 0xFF75);
     printer.FCommandTimeout = 4321;
-    printer.SetCommandParams();
-    printer.SetTimeoutsUsing(1);
-    printer.SaveCommandParams();
+    connection::SetCommandParams(printer);
+    printer.Catalogue().TimeoutsUsing = 1;
+    connection::SaveCommandParams(printer);
 
     TFiscalPrinter other;
     other.CommandIndex = 203;
-    other.GetCommandParams();
+    connection::GetCommandParams(other);
     EXPECT_EQ(other.FCommandTimeout, 4321);
-    EXPECT_EQ(other.GetTimeoutsUsing(), 1);
+    EXPECT_EQ(other.Catalogue().TimeoutsUsing, 1);
     other.CommandIndex = 204;
-    EXPECT_EQ(other.GetCommandParams(), -9);
+    EXPECT_EQ(connection::GetCommandParams(other), -9);
 
     if (!isRoot()) return;
     std::filesystem::permissions(folder.path(), std::filesystem::perms(0755));
     expectDone(startAs(5010, 5010, [] {
         TFiscalPrinter till;
         till.CommandIndex = 203;
-        till.GetCommandParams();
+        connection::GetCommandParams(till);
         EXPECT_EQ(till.FCommandTimeout, 4321) << "a cashier can only read what was saved";
     }));
 }
 
-TEST_F(LinkMembers, SearchFindsTheRegisterOnItsSerialPort) {
+TEST_F(Connection, SearchFindsTheRegisterOnItsSerialPort) {
     hideSystemPorts();
     const std::string line = folder.path() / "register";
     nameDevice("COM5", line);
     device.plugIn(line);
     printer.ConnectionType = 6;
-    EXPECT_EQ(printer.FindDevice(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(connection::FindDevice(printer), 0) << printer.ResultCodeDescription;
     EXPECT_EQ(printer.ConnectionType, 0);
     EXPECT_EQ(printer.ConnectionParams().ComNumber, 5);
     EXPECT_EQ(service::Beep(printer), 0) << printer.ResultCodeDescription;
@@ -113,16 +114,16 @@ TEST_F(LinkMembers, SearchFindsTheRegisterOnItsSerialPort) {
     device.pullOut(line);
     printer.ConnectionType = 6;
     printer.ConnectionParams().ComNumber = 9;
-    EXPECT_NE(printer.FindDevice(), 0);
+    EXPECT_NE(connection::FindDevice(printer), 0);
     EXPECT_EQ(printer.ConnectionType, 6);
     EXPECT_EQ(printer.ConnectionParams().ComNumber, 9);
 }
 
-TEST_F(LinkMembers, SearchWithoutPortsFindsNoRegister) {
+TEST_F(Connection, SearchWithoutPortsFindsNoRegister) {
     hideSystemPorts();
     printer.ConnectionType = 0;
     const int port = printer.PortNumber;
-    EXPECT_EQ(printer.FindDevice(), -1);
+    EXPECT_EQ(connection::FindDevice(printer), -1);
     EXPECT_EQ(printer.ResultCodeDescription, "Нет связи");
     EXPECT_EQ(printer.PortNumber, port);
     EXPECT_EQ(printer.ConnectionParams().Timeout, 100);

@@ -33,7 +33,7 @@ class Encryption : public PrinterFixture {
     void speak(emulator::Protocol protocol, int type) {
         device.speak(protocol);
         printer.Disconnect();
-        printer.SetProtocolType(type);
+        printer.ConnectionParams().SetProtocolType(type);
     }
 
     emulator::Till till{device};

@@ -31,7 +31,7 @@ TEST_F(FiscalMemory, IsFiscalizedOnceThoughTheAnswerIsLost) {
     ASSERT_EQ(memory::GetFiscalizationParameters(printer), 0) << printer.ResultCodeDescription;
     EXPECT_EQ(printer.RNM, "1234567890");
     EXPECT_EQ(printer.FPassword, 12345);
-    EXPECT_EQ(printer.GetEnteredTaxPassword(), 30) << "the one that was sent";
+    EXPECT_EQ(printer.Devices().FLDTaxPassword, 30) << "the one that was sent";
 }
 
 TEST_F(FiscalMemory, InspectorsPasswordIsShownButNotUsed) {

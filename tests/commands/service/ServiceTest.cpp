@@ -12,33 +12,6 @@ namespace {
 
 class Service : public PrinterFixture {};
 
-TEST_F(Service, NumbersOfRegisterAndOwnerAreEncodedForTheirCommands) {
-    printer.INN = "7701234567";
-    EXPECT_EQ(printer.GetINN(), (Bytes{0x87, 0x83, 0x07, 0xCB, 0x01, 0x00}));
-    printer.INN = "77O1";
-    EXPECT_THROW(printer.GetINN(), EDriverError);
-    printer.RNM = "1234567890123";
-    EXPECT_EQ(printer.GetRNMBin().size(), 6u);
-    printer.SerialNumber = "12345678901234";
-    EXPECT_EQ(printer.GetSerialNumberAsInteger(), 0) << "too long for 32 bits";
-}
-
-TEST_F(Service, ModelParametersAreThoseOfTheConnectedRegister) {
-    printer.ModelParamNumber = 71;
-    EXPECT_EQ(printer.ReadModelParamValue(), 0) << printer.ResultCodeDescription;
-    EXPECT_EQ(printer.ModelParamValue.utf8(), "1");
-    EXPECT_EQ(printer.ReadModelParamDescription(), 0);
-    EXPECT_EQ(printer.ModelParamDescription, "Поддержка фискального накопителя");
-    printer.ModelParamNumber = 9999;
-    EXPECT_EQ(printer.ReadModelParamDescription(), -9);
-    EXPECT_EQ(printer.ResultCodeDescription, "Неверное значение свойства ModelParamNumber, 9999.");
-    printer.ModelParamIndex = printer.GetModelParamCount();
-    EXPECT_EQ(printer.ReadModelParam(), -9);
-    printer.ModelParamIndex = 0;
-    EXPECT_EQ(printer.ReadModelParam(), 0);
-    EXPECT_EQ(printer.ModelParamNumber, 1);
-}
-
 TEST_F(Service, PasswordsOfTheServiceCentreHaveEightDigits) {
     device.answer("F3", "F3 00 1E");
     printer.SCPassword = 99'999'999, printer.NewSCPassword = 7;

@@ -76,7 +76,7 @@ TEST_F(Storage, IsRegisteredOnlyWithNumbersThatFit) {
 TEST_F(Storage, EmptyStepsLeaveTheResult) {
     device.answer("FF 01", "FF 01 02");
     EXPECT_EQ(storage::FNGetStatus(printer), 2);
-    EXPECT_EQ(printer.DoNothing(), 0);
+    EXPECT_EQ(printer.Nothing<int>(), 0);
     EXPECT_EQ(printer.ResultCode, 2);
 }
 

@@ -1,0 +1,57 @@
+#include "commands/FiscalPrinter.h"
+#include "commands/connection/Connection.h"
+
+namespace talvex::connection {
+
+int AddLD(TFiscalPrinter& p) {
+    return p.guarded([&] { p.Devices().AddLD(); });
+}
+int DeleteLD(TFiscalPrinter& p) {
+    return p.guarded([&] { p.Devices().DeleteLD(); });
+}
+int EnumLD(TFiscalPrinter& p) {
+    return p.guarded([&] { p.Devices().EnumLD(); });
+}
+int GetActiveLD(TFiscalPrinter& p) {
+    return p.guarded([&] { p.Devices().GetActiveLD(); });
+}
+int GetParamLD(TFiscalPrinter& p) {
+    return p.guarded([&] { p.Devices().GetParamLD(); });
+}
+int SetParamLD(TFiscalPrinter& p) {
+    return p.guarded([&] { p.Devices().SetParamLD(); });
+}
+
+int SetActiveLD(TFiscalPrinter& p) {
+    TLogicDevices& devices = p.Devices();
+    p.Log().Debug("SetActive LD {}", devices.FLDNumber);
+    p.Log().Debug("Current LD {}", devices.FActiveLDNumber);
+    const TLogicDevice* device = devices.ItemByNumber(devices.FLDNumber);
+    if (!device) return p.InvalidParam("LDNumber");
+    if (devices.FActiveLDNumber != devices.FLDNumber) p.Disconnect();
+    return p.guarded([&] {
+        devices.FActiveLDNumber = devices.FLDNumber;
+        p.Log().Debug(
+            "Apply LD params: COM {}, baud rate {}, connection {}, protocol {}, {} {} {}, {} ms",
+            device->FLDComNumber, device->FLDBaudRate, device->FLDConnectionType,
+            device->FLDProtocolType, device->FLDIPAddress, device->FLDComputerName,
+            device->FLDUseIPAddress, device->FLDTimeout);
+        TConnectionParams& link = p.ConnectionParams();
+        p.Port = {};
+        link.Timeout = device->FLDTimeout;
+        link.BaudRate = device->FLDBaudRate;
+        link.ComNumber = device->FLDComNumber;
+        link.SetComputerName(device->FLDComputerName);
+        link.TCPPort = device->FLDTCPPort;
+        link.IPAddress = device->FLDIPAddress;
+        link.UseIPAddress = device->FLDUseIPAddress;
+        p.ConnectionType = device->FLDConnectionType;
+        p.EscapeIP = device->FLDEscapeIP;
+        p.EscapePort = device->FLDEscapePort;
+        p.EscapeTimeout = device->FLDEscapeTimeout;
+        p.SysAdminPassword = device->FLDSysAdminPassword;
+        link.SetProtocolType(device->FLDProtocolType);
+    });
+}
+
+}  // namespace talvex::connection
