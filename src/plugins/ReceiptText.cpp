@@ -5,7 +5,7 @@
 #include <cmath>
 #include <cstdlib>
 
-#include "foundation/BinUtils.h"
+#include "commands/sales/ReceiptSum.h"
 #include "foundation/Format.h"
 
 namespace talvex {
@@ -63,15 +63,12 @@ ReceiptLines itemLines(const ReportedCommand& item, std::string_view label,
 ReceiptLines discountLines(const ReportedCommand& closing, double leastPercent, Currency& total) {
     const double percent = closing.discount;
     if (std::abs(percent) < leastPercent) return {};
-    constexpr int perKopeck = 100;
-    const Currency discount{Round2(static_cast<double>(total.units) * percent / 100 / perKopeck) *
-                            perKopeck};
     const Currency before = total;
-    total.units -= discount.units;
+    total = closingTotal(before, percent);
     return {{"ВСЕГО", sumText(before)},
             {fmt::format("{} {} %", percent > 0 ? "СКИДКА" : "НАДБАВКА",
                          CurrencyToStr(DoubleToCurrency(std::abs(percent)))),
-             sumText({std::abs(discount.units)}) + taxLetters(closing.taxes)}};
+             sumText({std::abs(before.units - total.units)}) + taxLetters(closing.taxes)}};
 }
 
 ReceiptLines paymentLines(Currency total, std::span<const Currency> payments,

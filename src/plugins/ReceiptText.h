@@ -1,7 +1,6 @@
 // The lines of a receipt much as the register prints them, for plug-ins that show it to others.
 #pragma once
 
-#include <array>
 #include <span>
 #include <string>
 #include <string_view>

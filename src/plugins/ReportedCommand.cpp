@@ -23,7 +23,7 @@ ReportedCommand::ReportedCommand(TFiscalPrinter& driver, std::uint16_t command)
       taxes{driver.Tax1, driver.Tax2, driver.Tax3, driver.Tax4},
       payments{driver.Summ1, driver.Summ2, driver.Summ3, driver.Summ4},
       change(driver.Change),
-      discount(driver.DiscountOnCheck) {
+      discount(closesFiscally(command) ? 0 : driver.DiscountOnCheck) {
     if (!isItem(act)) return;
     constexpr int pieces = 1'000'000;
     quantity = {Round2(driver.Quantity * pieces / driver.GetQuantityFactor())};

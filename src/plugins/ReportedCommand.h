@@ -28,7 +28,7 @@ struct ReportedCommand {
     std::array<std::int32_t, 4> taxes{};
     std::array<Currency, 4> payments{};  // the first is cash, or the sum of other commands
     Currency change;
-    double discount = 0;  // percent, on the whole receipt
+    double discount = 0;  // percent, on the whole receipt; fiscal closings send none
 };
 
 }  // namespace talvex

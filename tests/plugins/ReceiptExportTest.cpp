@@ -9,7 +9,6 @@ using testing::AllOf;
 using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
-using testing::IsEmpty;
 using testing::Not;
 using testing::StartsWith;
 
@@ -165,7 +164,6 @@ class EveryClosing : public ReceiptExport, public testing::WithParamInterface<Cl
 // Or the next one would be without its beginning.
 TEST_P(EveryClosing, EndsTheReceipt) {
     const auto [code, close] = GetParam();
-    device.answer("FC", "FC 00 00 00 01 04 04 00 41");
     if (code[0] == 'C') device.answer("CC", "CC 00 01 00 00 00 00 00 31");
     const auto firstOfNextReceipt = [&](std::uint32_t protocol) {
         param().CashProtocol = protocol;
@@ -237,6 +235,16 @@ TEST_F(ReceiptExport, SumsAreThoseOfTheReceipt) {
     printer.CheckType = printer.PaymentTypeSign = printer.PaymentItemSign = 1;
     EXPECT_EQ(sales::FNOperation(printer), 0) << printer.ResultCodeDescription;
     EXPECT_THAT(receiver.frames(2).back(), HasSubstr(";3000.00;0.333;1000.00;"));
+}
+
+TEST_F(ReceiptExport, TellsOfNoDiscountThatTheClosingDoesNotGive) {
+    sell();
+    receiver.frames(3);
+    printer.DiscountOnCheck = 10;  // left from an earlier receipt
+    printer.Summ1 = {2'000'000};
+    EXPECT_EQ(sales::FNCloseCheckEx(printer), 0) << printer.ResultCodeDescription;
+    EXPECT_THAT(receiver.frames(4),
+                Contains(AllOf(StartsWith("#CREP;2022;"), HasSubstr(";1;100.50;0.00;"))));
 }
 
 TEST_F(ReceiptExport, LeavesALostLinkAlone) {

@@ -4,12 +4,12 @@
 
 #include "commands/documents/Documents.h"
 #include "commands/sales/Acts.h"
+#include "commands/sales/Closing.h"
 #include "commands/storage/Storage.h"
 #include "foundation/PluginSettings.h"
 #include "foundation/Text.h"
 #include "plugins/Questions.h"
 #include "plugins/ReceiptText.h"
-#include "plugins/receipt_copy/CopiedCommand.h"
 
 namespace talvex {
 
@@ -109,10 +109,10 @@ void TOFDYaSlipPlugin::dropText() {
 
 // Its answer may have named the document; of others the sum is known.
 void TOFDYaSlipPlugin::expectReceipt(std::uint16_t command) {
-    const CopiedCommand closing(driver_, command);
+    const bool isNamed = closesFiscally(command);
     ExpectedDocument receipt{{fiscal::Receipt, fiscal::StrictForm, fiscal::Correction}};
-    if (!closesFiscally(command)) receipt.total = keptMoney(closing.allPayments, closing.change);
-    expect(std::move(receipt), closing.documentNumber);
+    if (!isNamed) receipt.total = keptMoney(paymentsOf(driver_, command), driver_.Change);
+    expect(std::move(receipt), isNamed ? static_cast<std::uint32_t>(driver_.DocumentNumber) : 0);
 }
 
 // The cashier waits for each question, and mostly no slip follows.
@@ -158,12 +158,14 @@ std::optional<TFiscalDocument> TOFDYaSlipPlugin::lastDocument(Questions& questio
     return document;
 }
 
-void TOFDYaSlipPlugin::sendText() {
+void TOFDYaSlipPlugin::sendText() try {
     if (text_.empty()) return;
     if (!document_) return dropText();
     logger.Debug("SendDoc {}", document_->Number);
     sender_.Add({*document_, std::exchange(text_, {})},
                 {params_.Host, params_.Port, std::chrono::milliseconds(params_.Timeout)});
+} catch (const std::exception& error) {
+    logger.Error("{}", error.what());
 }
 
 }  // namespace talvex

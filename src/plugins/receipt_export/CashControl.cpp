@@ -17,11 +17,13 @@ TCashControl::TCashControl(TFiscalPrinter& driver, LocalClock now)
       protocol_(createCashProtocol(protocolNumber_, driver_, now_)) {}
 
 // The last receipt of the day should arrive, though the host has no more use for the driver.
-TCashControl::~TCashControl() try {
+TCashControl::~TCashControl() {
     constexpr auto most = std::chrono::seconds(1);
-    if (stream_ || !waiting_.empty()) GetStream().Flush(most);
-} catch (const std::exception& error) {
-    Logger().Write(LogLevel::Error, error.what());
+    try {
+        if (stream_ || !waiting_.empty()) GetStream().Flush(most);
+    } catch (const std::exception& error) {
+        Logger().Write(LogLevel::Error, error.what());
+    }
 }
 
 // After a lost link the export leaves the line alone.

@@ -4,8 +4,8 @@
 
 #include <algorithm>
 
+#include "commands/sales/ReceiptSum.h"
 #include "commands/sales/Sales.h"
-#include "foundation/BinUtils.h"
 #include "foundation/Text.h"
 #include "plugins/receipt_export/CashControlFrame.h"
 
@@ -201,8 +201,8 @@ void TCashFrameProtocol::addClosing() {
     if (isDone()) {
         if (is211_ && isSubtotalKnown_) add(Subtotal);
         if (command_.discount > 0) {
-            const double total = static_cast<double>(fields_.Amount.units);
-            fields_.DiscountAmount.units += Round2(total * command_.discount / 100);
+            fields_.DiscountAmount.units +=
+                fields_.Amount.units - closingTotal(fields_.Amount, command_.discount).units;
             add(ReceiptDiscount);
         }
         if (is211_) add(Total);

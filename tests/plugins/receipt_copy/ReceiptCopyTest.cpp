@@ -1,7 +1,5 @@
 // What is kept of the documents that a till prints, and that keeping it goes unnoticed.
 
-#include <fstream>
-
 #include "commands/PrinterFixture.h"
 #include "commands/paper/Paper.h"
 #include "commands/sales/Sales.h"
@@ -247,6 +245,17 @@ TEST_F(ReceiptCopy, ShowsWhatChangesTheSum) {
                                       "НАДБАВКА 5.00 %              =5.00_А\n"
                                       "ИТОГ                         =105.00\n"));
     EXPECT_EQ(query("select summ from receipts"), "10000\n") << "without the receipt's own part";
+}
+
+TEST_F(ReceiptCopy, CountsADiscountAsTheRegisterDoes) {
+    printer.Quantity = 1;
+    printer.Price = {12'345'600};
+    sell();
+    printer.DiscountOnCheck = 3.336;  // of which the register gets two decimals
+    ASSERT_EQ(close(2000), 0) << printer.ResultCodeDescription;
+    EXPECT_THAT(lastText(), HasSubstr("ИТОГ                        =1193.33\n"
+                                      "НАЛИЧНЫМИ                   =2000.00\n"
+                                      "СДАЧА                        =806.67\n"));
 }
 
 TEST_F(ReceiptCopy, ShowsPartsOfPieces) {
