@@ -1,6 +1,5 @@
 #include "automation/ActiveXControl1C.h"
 
-#include <algorithm>
 #include <vector>
 
 #include "automation/Convert.h"

@@ -1,6 +1,5 @@
 #include "automation/ObjectCalls.h"
 
-#include <limits>
 #include <mutex>
 #include <nlohmann/json.hpp>
 #include <stdexcept>

@@ -64,7 +64,8 @@ const AnswerLayout* findAnswerLayout(ByteView command) {
             for (const AnswerLayout& layout : table())
                 for (int code = layout.first; code <= std::max(layout.first, layout.last); ++code)
                     if (!byCode.emplace(static_cast<std::uint16_t>(code), &layout).second)
-                        throw std::logic_error(fmt::format("{:X} has two answer layouts", code));
+                        throw std::logic_error(
+                            fmt::format("command {:X} has two answer layouts", code));
         return byCode;
     }());
     const auto found = layouts.find(layoutCode(command));

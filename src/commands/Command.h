@@ -77,7 +77,7 @@ class Command {
     // Text in the register's code page, exactly this many bytes: cut, or filled with zeros.
     Command& Text(std::string_view text, std::size_t size);
     Command& TextUpTo(std::string_view text, std::size_t most);  // cut, but not filled
-    // The same for the numbers of a registration, which are filled with blanks.
+    // For the numbers of a registration: in windows-1251, filled with blanks.
     Command& PaddedText(std::string_view text, std::size_t size);
 
     // Day, month, year by its last two digits, which stand for this century.

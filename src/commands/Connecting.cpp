@@ -17,29 +17,24 @@
 
 namespace talvex {
 
-namespace {
-
-enum ConnectionKind { Local = 0, RemoteTcp = 1, RemoteDcom = 2, TcpSocket = 6, Ppp = 7 };
-
-}  // namespace
-
 std::unique_ptr<IPrinterDriver> TFiscalPrinter::CreateDriver() {
     logger_.Debug("CreateDriver: {}", ConnectionType);
-    connectionParams_.UseTCP = ConnectionType == TcpSocket || ConnectionType == Ppp;
+    connectionParams_.UseTCP =
+        ConnectionType == connection::TcpSocket || ConnectionType == connection::Ppp;
     createdFor_ = ConnectionType;
     FCurrentProtocolType = connectionParams_.ProtocolType;
     switch (ConnectionType) {
-        case RemoteTcp:
+        case connection::RemoteTcp:
             return std::make_unique<TTCPDriver>(connectionParams_);
-        case RemoteDcom:
+        case connection::RemoteDcom:
             return std::make_unique<TDCOMDriver>(connectionParams_);
         case 3:
         case 4:
         case 5:
             throw std::runtime_error(GetRes(text::ConnectionNotSupported));
-        case TcpSocket:
+        case connection::TcpSocket:
             return std::make_unique<TTCPSocketDriver>(connectionParams_);
-        case Ppp:
+        case connection::Ppp:
             return std::make_unique<TPPPDriver>(connectionParams_);
         default:
             return std::make_unique<TLocalDriver>(connectionParams_);

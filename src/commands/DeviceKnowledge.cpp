@@ -10,7 +10,6 @@
 #include "foundation/CodePage.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/Version.h"
-#include "foundation/Vocabulary.h"
 
 namespace talvex {
 
@@ -83,19 +82,14 @@ int TFiscalPrinter::GetModel() {
     return FModel;
 }
 
-void TFiscalPrinter::SetModel(int value) {
-    known_.QuantityFactor = 1000;
-    FModel = value;
-}
-
 int TFiscalPrinter::GetSummFactor() {
     if (known_.FSummFactor == 0) keepHostValues([this] { Check(GetECRStatus()); });
     return known_.FSummFactor;
 }
 
 int TFiscalPrinter::GetQuantityFactor() {
-    if (known_.QuantityFactor == 0) GetModel();
-    return known_.QuantityFactor;
+    GetModel();
+    return 1000;
 }
 
 std::int64_t TFiscalPrinter::ToMoneyUnits(Currency value) {
@@ -121,7 +115,7 @@ Currency TFiscalPrinter::FromMoneyUnits(ByteView bytes) const {
 void TFiscalPrinter::SetECRMode(std::uint8_t value) {
     FullECRMode = value;
     FECRMode = value & 0x0F;
-    FECRModeStatus = FECRMode8Status = value >> 4;
+    FECRMode8Status = value >> 4;
 }
 
 void TFiscalPrinter::SetECRFlags(std::uint16_t value) {
@@ -170,7 +164,7 @@ void TFiscalPrinter::SetFMFlags(std::uint8_t value) {
     FFM1IsPresent = bit(value, 0);
     FFM2IsPresent = bit(value, 1);
     FFMOverflow = bit(value, 3);
-    FIsBatteryLow = FBatteryCondition = bit(value, 4);
+    FIsBatteryLow = bit(value, 4);
     FIsLastFMRecordCorrupted = bit(value, 5);
     FIsFMSessionOpen = bit(value, 6);
     FIsFM24HoursOver = bit(value, 7);

@@ -1,4 +1,4 @@
-// What the compiler writes for some 750 fields, once for all files that copy a state.
+// What the compiler writes for hundreds of fields, once for all files that copy a state.
 #include "commands/DriverState.h"
 
 namespace talvex {

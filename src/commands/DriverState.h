@@ -2,8 +2,8 @@
 // their results, what the register last said of itself, and settings. The driver object is one;
 // more of them keep copies. Guarded by the call lock of the automation object.
 //
-// In which of the two structs a field stands decides whether Assign copies it. Names that begin
-// with F are not written by the host directly.
+// In which of the three structs a field stands decides what puts its value back: for CopiedState
+// RestoreState and keepHostValues, for HeardState only the latter, for KeptState nothing.
 #pragma once
 
 #include <array>
@@ -615,7 +615,6 @@ struct HeardState {
     std::uint16_t FIBMLastReturnBuyReceiptNumber{};
     std::uint16_t FIBMLastReturnSaleReceiptNumber{};
     std::uint8_t FECRMode8Status{};
-    std::uint8_t FECRModeStatus{};
     std::uint8_t FFMFlags{};
     std::uint8_t FEKLZFlags{};
     std::uint8_t FIBMFlags{};
@@ -632,7 +631,6 @@ struct HeardState {
     std::uint8_t FFMMode{};
     std::uint8_t FXState{};
     std::uint8_t FullECRMode{};
-    bool FBatteryCondition{};
     bool FEKLZIsPresent{};
     bool FFM1IsPresent{};
     bool FFM2IsPresent{};
@@ -662,7 +660,8 @@ struct HeardState {
     TECRDateTime FIBMSessionDate{};
 };
 
-// What holds for the register or the driver itself, so that going back would make it wrong.
+// Nothing puts these back. Most hold for the register or the driver itself, where going back would
+// be wrong.
 struct KeptState {
     KeptState();
     KeptState(const KeptState&);
@@ -683,8 +682,6 @@ struct KeptState {
     std::uint32_t StatusCommand{};
     std::int32_t FCommandDefTimeout{};
     std::int32_t ParamsPageIndex{};
-    std::uint32_t FFileVersionMS{};
-    std::uint32_t FFileVersionLS{};
     std::uint32_t FDriverMajorVersion{};
     std::uint32_t FDriverMinorVersion{};
     std::uint32_t FDriverRelease{};

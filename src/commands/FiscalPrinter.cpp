@@ -21,8 +21,8 @@ TFiscalPrinter::TFiscalPrinter()
       operatorExchange_(std::make_unique<OperatorExchange>(*this)),
       marking_(std::make_unique<marking::State>()) {
     const TVersionInfo version = GetFileVersionInfo();
-    FFileVersionMS = FDriverMajorVersion = version.MajorVersion;
-    FFileVersionLS = FDriverMinorVersion = version.MinorVersion;
+    FDriverMajorVersion = version.MajorVersion;
+    FDriverMinorVersion = version.MinorVersion;
     FDriverRelease = version.ProductRelease;
     FDriverBuild = version.ProductBuild;
     FDriverVersion = GetFileVersionInfoStr();

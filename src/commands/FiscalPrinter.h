@@ -1,12 +1,11 @@
-// The driver object: every register command, and the road that each of them takes to the register.
-// One belongs to each automation object.
+// The driver object: what all register commands build on, above all the road that each of them
+// takes to the register. One belongs to each automation object.
 //
 // A command method returns the result code, which also stands in ResultCode with its text. Whoever
 // calls a public member holds the call lock; the send lock inside it guards the link, for
 // background threads that send as well.
 #pragma once
 
-#include <atomic>
 #include <chrono>
 #include <map>
 #include <memory>
@@ -120,8 +119,8 @@ class TFiscalPrinter : public TDriverState {
     int SendAuth(const Command& command);         // and for a fiscal document, with its proof
     // The same for what needs an open shift. One that can't be sent opens none.
     int sendInSession(const Command& command, bool isAuthorized = false);
-    // For what is no command of the register.
-    int onDriver(FunctionRef<void(IPrinterDriver&)> work);  // what it throws becomes the result
+    int onDriver(
+        FunctionRef<void(IPrinterDriver&)> work);  // no command; what it throws becomes the result
     int LoadBarcodeData(int blockType, ByteView data);      // into the register's buffer
     int sendLoaded(ByteView data, const Command& command);  // a command that takes it from there
     // What belongs to an item has failed: the text begins by saying that the item itself is sold.
@@ -144,8 +143,8 @@ class TFiscalPrinter : public TDriverState {
     void Check(int code) const;  // raises what the last command left
     int SaveState();
     int RestoreState();
-    // Whatever the work sends or sets, the host finds its properties, the last result and what
-    // SaveState has saved as they were.
+    // Whatever the work sends or sets, the host finds its properties (but for KeptState), the last
+    // result and what SaveState has saved as they were.
     void keepHostValues(FunctionRef<void()> work);
 
     // Connection
@@ -229,7 +228,6 @@ class TFiscalPrinter : public TDriverState {
     void SetECRMode(std::uint8_t value);
     void SetFMFlags(std::uint8_t value);
     void SetFMFlagsEx(std::uint8_t value);
-    void SetModel(int value);
     std::uint8_t GetTapeType() const;
 
     // Waiting for the register
@@ -268,9 +266,9 @@ class TFiscalPrinter : public TDriverState {
     // Identity and service
     int ReadSerialNumber();
 
-    // What the marking-code bridge tells of this register. Its threads call beside the host, who
-    // finds all properties as they were.
-    EcrInfoResult FillEcrInfo(TEcrInfo& info);
+    // What the marking-code bridge tells of this register; false when the register did not tell
+    // all. The host finds all properties as they were.
+    bool FillEcrInfo(TEcrInfo& info);
     bool needsServicePassword() const;  // after a status
 
     // Authorization
@@ -354,8 +352,8 @@ class TFiscalPrinter : public TDriverState {
 
     bool isLinkLost(int code) const;
     using Clock = std::chrono::steady_clock;
-    int waitWhile(std::initializer_list<int> busyModes,
-                  Clock::time_point deadline = Clock::time_point::max());
+    int waitWhilePrinting(Clock::time_point deadline = Clock::time_point::max(),
+                          bool alsoWhileReceiptIsOpen = false);
 
     TLogger logger_{"TFiscalPrinter"};
     FairLock callLock_;

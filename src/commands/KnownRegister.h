@@ -13,7 +13,7 @@ namespace talvex {
 struct KnownRegister {
     bool FGetDeviceMetrics = false, FGetExDeviceMetrics = false, FGetPrinterModel = false;
     bool FGetECRStatus = false;
-    int FSummFactor = 0, QuantityFactor = 0;             // 0 until known
+    int FSummFactor = 0;                                 // 0 until known
     int defaultFont = 0, printStringWidth = 0;           // 0 until asked
     std::map<std::pair<int, int>, TFieldStruct> fields;  // by table and field
     EcrInfoCache info;

@@ -40,7 +40,7 @@ bool beginsWith(ByteView bytes, std::initializer_list<std::uint8_t> start) {
     return bytes.size() >= start.size() && std::equal(start.begin(), start.end(), bytes.begin());
 }
 
-// They change nothing in the register, so an error answer may be asked for again.
+// Sent twice they do no harm, so they are sent again behind an error answer.
 bool isRepeatable(std::uint16_t code) {
     constexpr std::uint16_t codes[] = {0x10, 0x11, 0x1E,   0x1F,   0x26,  0x2E,
                                        0xF7, 0xFC, 0xFF01, 0xFF04, 0xFF0A};
@@ -53,8 +53,8 @@ bool isTaxCommand(std::uint16_t code) {
 
 // What plug-ins ask about a receipt, the shift and the register.
 bool isQuestion(std::uint16_t code) {
-    constexpr std::uint16_t codes[] = {0x11,   0x1A,   0x1B,   0x1F,   0x26,   0x89,
-                                       0xFF01, 0xFF02, 0xFF09, 0xFF0A, 0xFF40, 0xFEF4};
+    constexpr std::uint16_t codes[] = {0x11,   0x1A,   0x1B,   0x1F,   0x26,  0x89,
+                                       0xFF01, 0xFF02, 0xFF09, 0xFF0A, 0xFF40};
     return std::find(std::begin(codes), std::end(codes), code) != std::end(codes);
 }
 
@@ -164,8 +164,8 @@ Bytes TFiscalPrinter::Execute(const Command& command, std::chrono::milliseconds 
     return {payload.begin(), payload.end()};
 }
 
-// Repeats a query that the register answered with an error, and asks the register for its own text
-// of an error. The caller holds the send lock.
+// Repeats what may be repeated when the register answers with an error, and asks the register for
+// its own text of an error. The caller holds the send lock.
 int TFiscalPrinter::DoSend(const Bytes& command, bool isAuthorized) {
     const DriverBusy busy;
     const std::uint16_t code = codeOf(command);

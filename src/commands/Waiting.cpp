@@ -20,7 +20,7 @@ int TFiscalPrinter::ContinuePrint() { return WithPassword<0xB0>(); }
 
 // Asks for the status while the printer is busy, and lets it go on after new paper was put in. A
 // lost link is given the time that the host allows for connecting.
-int TFiscalPrinter::waitWhile(std::initializer_list<int> busyModes, Clock::time_point deadline) {
+int TFiscalPrinter::waitWhilePrinting(Clock::time_point deadline, bool alsoWhileReceiptIsOpen) {
     // Between two questions the register must have time to print.
     constexpr int shortestPause = 100;  // ms
     const std::chrono::milliseconds pause(std::max(WaitForPrintingDelay, shortestPause));
@@ -35,10 +35,10 @@ int TFiscalPrinter::waitWhile(std::initializer_list<int> busyModes, Clock::time_
         if (code != result::Success) return code;
         if (ECRAdvancedMode == submode::PaperMissing || ECRAdvancedMode == submode::PaperRanOut)
             return setResult(result::NoPaper, status::ECRAdvancedModeDescription(*this));
-        const bool isBusy =
-            hasNewPaper || ECRAdvancedMode == submode::PrintsReport ||
-            ECRAdvancedMode == submode::Prints ||
-            std::find(busyModes.begin(), busyModes.end(), FECRMode) != busyModes.end();
+        const bool isBusy = hasNewPaper || ECRAdvancedMode == submode::PrintsReport ||
+                            ECRAdvancedMode == submode::Prints || FECRMode == mode::FullReport ||
+                            FECRMode == mode::JournalReport || FECRMode == mode::SlipLoading ||
+                            (alsoWhileReceiptIsOpen && FECRMode == mode::ReceiptOpen);
         if (!isBusy) return result::Success;
         if (!patience.again())
             return setResult(refusal::StillPrinting,
@@ -46,18 +46,13 @@ int TFiscalPrinter::waitWhile(std::initializer_list<int> busyModes, Clock::time_
     }
 }
 
-int TFiscalPrinter::WaitForPrinting() {
-    return waitWhile({mode::FullReport, mode::JournalReport, mode::SlipLoading});
-}
+int TFiscalPrinter::WaitForPrinting() { return waitWhilePrinting(); }
 
 int TFiscalPrinter::WaitForCheckClose() {
-    return waitWhile({mode::ReceiptOpen, mode::FullReport, mode::JournalReport, mode::SlipLoading});
+    return waitWhilePrinting(Clock::time_point::max(), true);
 }
 
-int TFiscalPrinter::letPrinterFinish() {
-    return waitWhile({mode::FullReport, mode::JournalReport, mode::SlipLoading},
-                     Clock::now() + longestWait);
-}
+int TFiscalPrinter::letPrinterFinish() { return waitWhilePrinting(Clock::now() + longestWait); }
 
 int TFiscalPrinter::ResetECR() {
     constexpr int passes = 10;

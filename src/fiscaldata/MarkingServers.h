@@ -11,8 +11,8 @@ struct MarkingServer {
     int Port = 0;
 };
 
-// By the operator's taxpayer number. Ports are known; hosts are values of the user's settings under
-// SOFTWARE\Veltaria\Talvex\MarkingServers, named by that number.
+// By the operator's taxpayer number. Ports are known; hosts are values of the driver's settings
+// under SOFTWARE\Veltaria\Talvex\MarkingServers, named by that number.
 MarkingServer GetServerKMParams(std::string_view inn);
 
 }  // namespace talvex

@@ -1,7 +1,6 @@
 #include "fiscaldata/TagDictionary.h"
 
 #include <algorithm>
-#include <functional>
 #include <iterator>
 
 namespace talvex {

@@ -19,7 +19,7 @@ inline constexpr int ReceiptClosed = 0x55;
 inline constexpr int AwaitsContinuing = 0x58;  // of printing, on new paper; nothing was done
 inline constexpr int OpenedByAnother = 0x59;
 inline constexpr int NoSuchTable = 0x5D;
-inline constexpr int MemoryLost = 0x74;  // with this and the next two it wants a reset
+inline constexpr int MemoryLost = 0x74;
 inline constexpr int PowerFailure = 0x75;
 inline constexpr int ProgramReplaced = 0x78;
 inline constexpr int StorageReplaced = 0x79;
@@ -30,6 +30,11 @@ inline constexpr int JournalNotPrinted = 0xD0;
 // It still prints, or its buffer is full: the command was not carried out.
 constexpr bool isBusy(int code) {
     return code == StillPrinting || code == BufferFull || code == AwaitsContinuing;
+}
+
+// It refuses everything until it is reset and knows the date.
+constexpr bool wantsReset(int code) {
+    return code == MemoryLost || code == ProgramReplaced || code == StorageReplaced;
 }
 }  // namespace refusal
 

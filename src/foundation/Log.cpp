@@ -4,7 +4,6 @@
 
 #include "foundation/BinUtils.h"
 #include "foundation/CodePage.h"
-#include "platform/Machine.h"
 
 namespace talvex {
 

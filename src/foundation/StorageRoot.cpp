@@ -45,6 +45,18 @@ std::string deviceKey(int position) {
 
 std::string tableWindowsKey() { return fmt::format("{}\\TableParams", settingsKey); }
 
+// Cashiers may not create them in the machine's folder. Earlier versions let only one account write
+// there, or the group also around them.
+void provideSalesFolders() {
+    for (const std::string_view name :
+         {receiptNotes, updateNotes, copiesInDatabases, copiesAsText}) {
+        const Path folder = commonDataFolder() / name;
+        createFolder(folder, Access::GroupWrites);
+        letGroupWrite(folder, true);
+        letGroupWrite(folder.parent_path(), false);
+    }
+}
+
 }  // namespace
 
 StorageTypeHere::StorageTypeHere(int value) { storageTypeHere = value; }
@@ -62,22 +74,6 @@ Path settingsFolder() { return GetStorageType() == 0 ? commonDataFolder() : user
 Access settingsAccess() { return GetStorageType() == 0 ? Access::FolderGroup : Access::OwnerOnly; }
 
 Access salesAccess() { return GetStorageType() == 0 ? Access::GroupWrites : Access::OwnerOnly; }
-
-namespace {
-
-// Cashiers may not create them in the machine's folder. Earlier versions let only one account write
-// there, or the group also around them.
-void provideSalesFolders() {
-    for (const std::string_view name :
-         {receiptNotes, updateNotes, copiesInDatabases, copiesAsText}) {
-        const Path folder = commonDataFolder() / name;
-        createFolder(folder, Access::GroupWrites);
-        letGroupWrite(folder, true);
-        letGroupWrite(folder.parent_path(), false);
-    }
-}
-
-}  // namespace
 
 void SetStorageType(int value) {
     // Who may not change the file can still agree with it.

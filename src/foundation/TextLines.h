@@ -1,6 +1,6 @@
 // Small text files that people edit, read and replaced whole. They are in the ANSI page; one that
-// an editor saved as UTF-8 with its mark is read as such, and stays so. So is a text written that
-// holds letters which the page lacks. UTF-16 is read as well.
+// an editor saved as UTF-8, with its mark or without, or as UTF-16 is read as such. It is written
+// as UTF-8 with the mark, and so is a text with letters that the page lacks.
 #pragma once
 
 #include <string>

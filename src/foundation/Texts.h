@@ -65,7 +65,6 @@ inline constexpr std::string_view DeviceNumber = "Устройство №";
 inline constexpr std::string_view ReadParamsFailed = "Ошибка чтения параметров: ";
 inline constexpr std::string_view WriteParamsFailed = "Ошибка записи параметров: ";
 inline constexpr std::string_view ReadDevicesFailed = "Ошибка чтения устройств из реестра: ";
-inline constexpr std::string_view WriteDevicesFailed = "Ошибка записи устройств в реестр: ";
 inline constexpr std::string_view ErrorTextFailed = "Ошибка запроса описания ошибки";
 inline constexpr std::string_view CloudSendFailed = "Ошибка отправки документа: ";
 inline constexpr std::string_view ConnectionNotSupported = "Не  поддерживается";

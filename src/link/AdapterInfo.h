@@ -1,5 +1,5 @@
-// The computer's network adapters as the settings page of the register proxy service needs them: a
-// register on a USB cable appears as one of them.
+// The computer's network adapters by the names that people know them by: a register on a USB cable
+// appears as one of them.
 #pragma once
 
 #include <string>

@@ -11,6 +11,11 @@
 
 namespace talvex {
 
+// ConnectionType
+namespace connection {
+enum Type { Local = 0, RemoteTcp = 1, RemoteDcom = 2, TcpSocket = 6, Ppp = 7 };
+}
+
 struct TConnectionParams {
     std::int32_t Timeout = 0;  // ms; every read but the wait for an answer
     bool ReconnectPort = false;

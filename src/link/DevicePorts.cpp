@@ -6,16 +6,6 @@
 
 namespace talvex {
 
-namespace {
-
-std::string lines(const std::vector<TDevicePort>& ports) {
-    std::string text;
-    for (const TDevicePort& port : ports) text += port.Name + "\r\n";
-    return text;
-}
-
-}  // namespace
-
 std::vector<TDevicePort> TDevicePorts::GetDefaultPorts(int count) {
     std::vector<TDevicePort> ports;
     for (int number = 1; number <= count; ++number)
@@ -30,8 +20,10 @@ std::vector<TDevicePort> TDevicePorts::GetSystemPorts() {
     return ports;
 }
 
-std::string TDevicePorts::GetPortNames() { return lines(GetPorts()); }
-
-std::string TDevicePorts::GetSystemPortNames() { return lines(GetSystemPorts()); }
+std::string TDevicePorts::GetSystemPortNames() {
+    std::string text;
+    for (const TDevicePort& port : GetSystemPorts()) text += port.Name + "\r\n";
+    return text;
+}
 
 }  // namespace talvex

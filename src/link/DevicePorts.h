@@ -18,9 +18,7 @@ class TDevicePorts {
     static std::vector<TDevicePort> GetDefaultPorts(int count);  // "COM 1" and on, with the blank
     static std::vector<TDevicePort> GetSystemPorts();            // "COM3" and such, by number
 
-    // A name a line.
-    static std::string GetPortNames();
-    static std::string GetSystemPortNames();
+    static std::string GetSystemPortNames();  // a name a line
 };
 
 }  // namespace talvex

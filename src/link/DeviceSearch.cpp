@@ -3,7 +3,6 @@
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <system_error>
 
 #include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
@@ -42,9 +41,7 @@ void resetLostMemory(const Ptr<I>& driver) try {
     constexpr int patience = 5000;  // ms
     driver.set(&I::Set_Timeout, patience);
     const LONG code = driver.run(&I::ReadSerialNumber);
-    if (code != refusal::MemoryLost && code != refusal::ProgramReplaced &&
-        code != refusal::StorageReplaced)
-        return check(driver, code);
+    if (!refusal::wantsReset(code)) return check(driver, code);
 
     LONG reset = driver.run(&I::ResetSettings);
     if (reset == refusal::MemoryRestored) reset = driver.run(&I::ResetSettings);

@@ -11,6 +11,9 @@
 
 namespace talvex {
 
+namespace {
+
+// The frame protocol that the settings choose.
 std::unique_ptr<IPrinterProtocol> createProtocol(std::shared_ptr<ISerialPort> port,
                                                  TConnectionParams& params) {
     switch (params.ProtocolType) {
@@ -22,6 +25,8 @@ std::unique_ptr<IPrinterProtocol> createProtocol(std::shared_ptr<ISerialPort> po
             return std::make_unique<TPrinterProtocol>(std::move(port), params);
     }
 }
+
+}  // namespace
 
 LineDriver::LineDriver(std::shared_ptr<ISerialPort> port, TConnectionParams& params)
     : port_(std::move(port)), protocol_(createProtocol(port_, params)), params_(params) {}

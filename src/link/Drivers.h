@@ -39,8 +39,4 @@ class TTCPSocketDriver final : public LineDriver {
     explicit TTCPSocketDriver(TConnectionParams& params);
 };
 
-// The frame protocol that the settings choose, over this port.
-std::unique_ptr<IPrinterProtocol> createProtocol(std::shared_ptr<ISerialPort> port,
-                                                 TConnectionParams& params);
-
 }  // namespace talvex

@@ -47,8 +47,8 @@ class IPrinterProtocol {
     virtual void Reset() {}  // forgets what the connection had agreed on
 };
 
-// The functions with an empty body here are for the remote driver server; no other connection needs
-// them.
+// The functions with an empty body here are for the remote driver server, all but Sync and
+// GetPortNames, which only the other connections have.
 class IPrinterDriver {
   public:
     virtual ~IPrinterDriver() = default;
@@ -68,7 +68,6 @@ class IPrinterDriver {
     virtual std::string GetPortNames() { return {}; }
     virtual bool GetPortOpened() = 0;
     virtual bool GetPortLocked() { return false; }
-    virtual bool IsCommandBuffered() { return false; }
     virtual void AdminUnlockPort(int /*portNumber*/) {}
 };
 

@@ -1,5 +1,5 @@
 // A logical device: a numbered, named profile of how to reach one register, and a few values that
-// the driver and its 1C front end keep beside it while the driver object lives.
+// are kept beside it while the driver object lives.
 #pragma once
 
 #include <array>

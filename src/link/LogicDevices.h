@@ -1,7 +1,6 @@
 // The logical devices of one driver object, sorted by number, with a cursor and one set of values
 // (the fields of TLogicDeviceParams) through which the host reads and writes a device. It has no
-// lock of its own: the driver object serialises the calls, and holds the lock of the settings
-// around Load and Save.
+// lock of its own: the driver object serialises the calls.
 #pragma once
 
 #include <map>

@@ -14,9 +14,9 @@ class TPrinterProtocol3 final : public FrameProtocol {
 
     void Send(TCommandRec& command) override;
     Bytes Encode(ByteView data) const override;
-    bool CheckVer();  // whether the register speaks this protocol
 
   private:
+    bool CheckVer();  // whether the register speaks this protocol
     void exchange(TCommandRec& command);
     bool readAnswer(Bytes& answer, std::int32_t timeout);
 

@@ -1,6 +1,5 @@
 #include "link/ServiceManager.h"
 
-#include <algorithm>
 #include <stdexcept>
 
 #include "foundation/Log.h"

@@ -45,10 +45,6 @@ int connectTo(int socket, const addrinfo& address, ByteStream::Time timeout) {
     return error;
 }
 
-}  // namespace
-
-namespace {
-
 Descriptor connectToAddress(const std::string& host, int port, AddressFamily family,
                             ByteStream::Time timeout) {
     const std::string name = fmt::format("{}:{}", host, port);

@@ -1,7 +1,5 @@
 #include "platform/FairLock.h"
 
-#include <algorithm>
-
 namespace talvex {
 
 template <class Wait>

@@ -16,7 +16,7 @@ class MessageSocket {
     explicit MessageSocket(Descriptor descriptor) : descriptor_(std::move(descriptor)) {}
 
     static std::pair<MessageSocket, MessageSocket> pair();
-    static MessageSocket inherited();  // what startProgram gave this process
+    static MessageSocket inherited();  // what RunningProgram gave this process
 
     void send(std::string_view message);   // std::system_error when the other end is gone
     std::optional<std::string> receive();  // nothing when the other end is gone

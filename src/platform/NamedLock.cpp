@@ -113,8 +113,6 @@ std::shared_ptr<NamedLock::Entry> NamedLock::entryOf(const Path& file) {
     return entry;
 }
 
-NamedLock::~NamedLock() = default;
-
 void NamedLock::lock() { entry_->lockUntil(FairLock::Clock::time_point::max()); }
 
 bool NamedLock::lockFor(std::chrono::milliseconds time) {

@@ -15,7 +15,6 @@ class NamedLock {  // copies are the same lock
   public:
     explicit NamedLock(std::string_view name);
     static NamedLock besideFile(const Path& file);  // for whoever may change that file
-    ~NamedLock();
 
     // Failures of the system are std::system_error; nothing is held then.
     void lock();

@@ -1,11 +1,10 @@
 #include "platform/Picture.h"
 
-#include <dlfcn.h>
-
 #include <exception>
 #include <memory>
 #include <stdexcept>
-#include <string>
+
+#include "platform/DynamicLibrary.h"
 
 namespace talvex {
 
@@ -23,11 +22,9 @@ using SizePrepared = void (*)(Loader*, int width, int height, void* data);
 
 struct Library {
     Library() {
-        void* handle = dlopen("libgdk_pixbuf-2.0.so.0", RTLD_NOW | RTLD_LOCAL | RTLD_NODELETE);
-        const auto find = [handle](auto*& function, const char* name) {
-            using Function = std::remove_reference_t<decltype(function)>;
-            function = handle ? reinterpret_cast<Function>(dlsym(handle, name)) : nullptr;
-            if (!function) throw std::runtime_error(dlerror());
+        const DynamicLibrary library("libgdk_pixbuf-2.0.so.0");
+        const auto find = [&]<class Function>(Function*& function, const char* name) {
+            function = library.function<Function>(name);
         };
         find(newLoader, "gdk_pixbuf_loader_new");
         find(write, "gdk_pixbuf_loader_write");

@@ -10,8 +10,6 @@
 #include <stdexcept>
 #include <system_error>
 
-#include <talvex/client.h>
-
 #include "platform/Files.h"
 #include "platform/NamedLock.h"
 

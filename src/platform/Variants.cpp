@@ -269,7 +269,7 @@ HRESULT convert(const Value& value, VARTYPE type, VARIANT& out) {
     }
 }
 
-// One element of a safe array, or the value of a variant, as a variant that shares its memory.
+// Where a variant keeps its value, whatever the type.
 void* valuePointer(VARIANT& v) { return &v.llVal; }
 
 HRESULT copyElement(VARTYPE type, void* target, const void* source) {

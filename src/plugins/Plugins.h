@@ -1,4 +1,5 @@
-// Creates the plug-ins that belong to a driver object, in the order in which they hear of commands.
+// Gives a driver object this layer's plug-ins, in the order in which they hear of commands, and the
+// marking-code scanner.
 #pragma once
 
 namespace talvex {

@@ -1,7 +1,7 @@
 // What a plug-in asks the register within a hook, on its own account: in the administrator's name,
 // since only he may read settings and counters. The host notices nothing but the time it takes.
 // One question that the line has lost is put again; then the rest of the hook asks no more. A busy
-// printer is waited for once.
+// printer is waited for, until that was in vain.
 #pragma once
 
 #include <optional>

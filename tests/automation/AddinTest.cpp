@@ -5,7 +5,6 @@
 #include "automation/Host.h"
 
 using namespace talvex;
-using testing::HasSubstr;
 
 namespace {
 

@@ -9,7 +9,6 @@
 #include "emulator/till/Till.h"
 
 using namespace talvex;
-using testing::HasSubstr;
 
 namespace {
 

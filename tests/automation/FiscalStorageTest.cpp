@@ -1,8 +1,6 @@
 // From an empty fiscal storage to a closed shift, through the public members. The ledger is what
 // the tax office would read.
 
-#include <numeric>
-
 #include "Host.h"
 #include "emulator/till/Till.h"
 

@@ -1,6 +1,5 @@
 #include "bridge/EsmBridge.h"
 
-#include <chrono>
 #include <condition_variable>
 #include <memory>
 #include <mutex>

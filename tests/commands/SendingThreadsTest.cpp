@@ -52,6 +52,15 @@ TEST_F(SendingThreads, NeverMixAnswersOrWaitForEachOther) {
     EXPECT_GT(good, 0);
 }
 
+TEST_F(SendingThreads, GiveUpWaitingForABusyHost) {
+    const std::lock_guard guard(printer.CallLock());
+    bool done = true;
+    std::jthread([&] {
+        done = printer.betweenCalls([] {}, {}, std::chrono::milliseconds(10));
+    }).join();
+    EXPECT_FALSE(done);
+}
+
 TEST_F(SendingThreads, WaitForARegisterThatIsBeingStarted) {
     {
         emulator::Register gone;

@@ -8,7 +8,6 @@
 #include "foundation/Catalogue.h"
 #include "foundation/Language.h"
 #include "foundation/PrinterError.h"
-#include "foundation/Texts.h"
 #include "foundation/Vocabulary.h"
 
 using namespace talvex;

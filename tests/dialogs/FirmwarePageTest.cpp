@@ -1,7 +1,5 @@
 // The page of firmware updates, and an update by hand from it.
 
-#include <fstream>
-
 #include "commands/firmware/FirmwareUpdateParams.h"
 #include "dialogs/ParamsHost.h"
 #include "emulator/Firmware.h"

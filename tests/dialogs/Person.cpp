@@ -218,23 +218,17 @@ void Person::chooses(std::string_view list, std::string_view item) {
                                 box->currentIndex() < row ? Qt::Key_Down : Qt::Key_Up);
             return;
         }
-        if (auto* table = qobject_cast<QTableWidget*>(&widget)) {
-            const auto found = table->findItems(item, Qt::MatchExactly);
-            if (found.empty()) fail("no row \"" + fromQt(item) + "\" in \"" + list + "\"");
-            table->scrollToItem(found.front());
-            const QPoint place = table->visualItemRect(found.front()).center();
+        const auto clickRow = [&](auto& rows) {
+            const auto found = rows.findItems(item, Qt::MatchExactly);
+            if (found.empty()) fail("no item \"" + fromQt(item) + "\" in \"" + list + "\"");
+            rows.scrollToItem(found.front());
+            const QPoint place = rows.visualItemRect(found.front()).center();
             QTest::mouseClick(widget.window()->windowHandle(), Qt::LeftButton, {},
-                              table->viewport()->mapTo(widget.window(), place));
-            return;
-        }
-        auto* rows = qobject_cast<QListWidget*>(&widget);
-        if (!rows) fail("\"" + list + "\" is no list");
-        const auto found = rows->findItems(item, Qt::MatchExactly);
-        if (found.empty()) fail("no item \"" + fromQt(item) + "\" in \"" + list + "\"");
-        rows->scrollToItem(found.front());
-        const QPoint place = rows->visualItemRect(found.front()).center();
-        QTest::mouseClick(widget.window()->windowHandle(), Qt::LeftButton, {},
-                          rows->viewport()->mapTo(widget.window(), place));
+                              rows.viewport()->mapTo(widget.window(), place));
+        };
+        if (auto* table = qobject_cast<QTableWidget*>(&widget)) return clickRow(*table);
+        if (auto* rows = qobject_cast<QListWidget*>(&widget)) return clickRow(*rows);
+        fail("\"" + list + "\" is no list");
     });
 }
 

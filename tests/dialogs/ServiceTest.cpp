@@ -10,6 +10,7 @@
 #include "emulator/till/Till.h"
 
 using namespace talvex;
+using emulator::zeros;
 using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -17,12 +18,6 @@ using testing::IsEmpty;
 using testing::IsSupersetOf;
 
 namespace {
-
-std::string zeros(int count) {
-    std::string text;
-    while (count-- > 0) text += " 00";
-    return text;
-}
 
 class Service : public WindowHost {
   protected:

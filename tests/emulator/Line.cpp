@@ -5,7 +5,6 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
-#include <algorithm>
 #include <cerrno>
 #include <chrono>
 #include <cstdio>
@@ -43,6 +42,12 @@ std::string toHex(const Bytes& bytes) {
         text += pair;
     }
     return text;
+}
+
+std::string times(int count, const std::string& text) {
+    std::string all;
+    for (; count > 0; --count) all += text;
+    return all;
 }
 
 void Line::hangUp() {

@@ -14,6 +14,8 @@ using Bytes = std::vector<std::uint8_t>;
 // "02 05 13" or "020513" as bytes, and back with blanks.
 Bytes fromHex(const std::string& text);
 std::string toHex(const Bytes& bytes);
+std::string times(int count, const std::string& text);
+inline std::string zeros(int count) { return times(count, " 00"); }
 
 // A socket that listens on 127.0.0.1, at a free port when none is given.
 int listenLocally(int& port);

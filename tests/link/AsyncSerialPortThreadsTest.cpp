@@ -1,4 +1,4 @@
-// The serial port of simple devices, which tells by itself what arrives.
+// The serial port for firmware, which tells by itself what arrives.
 
 #include <gtest/gtest.h>
 

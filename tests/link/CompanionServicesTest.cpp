@@ -7,7 +7,6 @@
 #include "Systemctl.h"
 #include "TestFolder.h"
 #include "emulator/Register.h"
-#include "foundation/CodePage.h"
 #include "link/AdapterInfo.h"
 #include "link/PPPDriver.h"
 #include "link/PPPServiceSettings.h"

@@ -5,6 +5,12 @@
 
 using namespace talvex;
 
+int count(const std::string& text, const std::string& part) {
+    int found = 0;
+    for (auto at = text.find(part); at != text.npos; at = text.find(part, at + 1)) ++found;
+    return found;
+}
+
 LinkHost::LinkHost(emulator::Protocol protocol, int comNumber) {
     device.speak(protocol);
     params.ProtocolType = static_cast<int>(protocol);

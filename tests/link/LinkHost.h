@@ -7,6 +7,8 @@
 #include "emulator/Register.h"
 #include "link/Drivers.h"
 
+int count(const std::string& text, const std::string& part);  // how often it stands there
+
 struct LinkHost {
     // Over TCP, or over a serial port whose name the settings store maps to the register's
     // terminal.

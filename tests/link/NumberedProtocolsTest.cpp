@@ -14,12 +14,6 @@ namespace {
 const std::string beep = "13 1E 00 00 00", done = "13 00 1E", noConnection = "-1 Нет связи";
 const std::string synchronisation = "H 8F 00 00 0F 1D\n";
 
-int count(const std::string& text, const std::string& part) {
-    int found = 0;
-    for (auto at = text.find(part); at != text.npos; at = text.find(part, at + 1)) ++found;
-    return found;
-}
-
 TEST(SecondProtocol, TakesItsNumberFromTheRegisterAndReplacesReservedBytes) {
     LinkHost till(Protocol::Second);
     till.device.answer("8F", "8F 00 9F 8F");

@@ -2,8 +2,6 @@
 
 #include <gmock/gmock.h>
 
-#include <fstream>
-
 #include "TestFolder.h"
 #include "foundation/DriverError.h"
 #include "foundation/Log.h"

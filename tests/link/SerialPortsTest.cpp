@@ -1,17 +1,15 @@
-// The serial ports over pseudo-terminals: the register's, the one for firmware, the one for simple
-// devices, and the list of them.
+// The serial ports over pseudo-terminals: the register's, the one for simple devices, and
+// the list of them.
 
 #include <gmock/gmock.h>
 #include <sys/ioctl.h>
 
 #include <chrono>
-#include <system_error>
 
 #include "DeviceEnd.h"
 #include "TestFolder.h"
 #include "foundation/DriverError.h"
 #include "foundation/Texts.h"
-#include "link/AsyncSerialPort.h"
 #include "link/ComPort.h"
 #include "link/DevicePorts.h"
 #include "link/Drivers.h"

@@ -18,12 +18,6 @@ namespace {
 
 const std::string beep = "13 1E 00 00 00", done = "13 00 1E", noConnection = "-1 Нет связи";
 
-int count(const std::string& text, const std::string& part) {
-    int found = 0;
-    for (auto at = text.find(part); at != text.npos; at = text.find(part, at + 1)) ++found;
-    return found;
-}
-
 TEST(StandardProtocol, CarriesACommand) {
     LinkHost till;
     const talvex::TCommandRec record = till.exchange(beep);

@@ -11,9 +11,6 @@
 #include "onec/standards/NamedSettings.h"
 
 using testing::Contains;
-using testing::Each;
-using testing::ElementsAre;
-using testing::Not;
 using testing::StartsWith;
 
 namespace {

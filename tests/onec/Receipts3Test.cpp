@@ -18,6 +18,7 @@
 
 using namespace talvex::standard3;
 using emulator::Form;
+using emulator::zeros;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
@@ -46,12 +47,6 @@ std::string sale(const std::string& lines, double cash, const std::string& param
         "<Payments Cash=\"{}\" ElectronicPayment=\"0\" PrePayment=\"0\" PostPayment=\"0\" "
         "Barter=\"0\"/>{}</CheckPackage>",
         parameters, inside, lines, cash, behind);
-}
-
-std::string zeros(int count) {
-    std::string text;
-    while (count--) text += " 00";
-    return text;
 }
 
 const std::string correctionData =

@@ -5,10 +5,7 @@
 #include "onec/receipts/Receipts1C.h"
 
 using testing::Contains;
-using testing::Each;
-using testing::ElementsAre;
 using testing::HasSubstr;
-using testing::Not;
 using testing::StartsWith;
 
 namespace {

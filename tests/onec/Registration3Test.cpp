@@ -6,10 +6,8 @@
 
 using namespace talvex::standard3;
 using testing::Contains;
-using testing::Each;
 using testing::ElementsAre;
 using testing::HasSubstr;
-using testing::Not;
 using testing::StartsWith;
 
 namespace {

@@ -6,20 +6,13 @@
 #include "platform/Files.h"
 
 using namespace talvex;
+using emulator::zeros;
 using testing::Contains;
-using testing::Each;
 using testing::HasSubstr;
 using testing::IsEmpty;
-using testing::Not;
 using testing::StartsWith;
 
 namespace {
-
-std::string zeros(int count) {
-    std::string text;
-    while (count--) text += " 00";
-    return text;
-}
 
 class Sales : public Shop {
   protected:

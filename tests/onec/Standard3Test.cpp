@@ -1,7 +1,5 @@
 // A shop's 1C of standard 3.x finds the driver, sets it up and connects its registers.
 
-#include <fmt/format.h>
-
 #include "emulator/till/Till.h"
 #include "foundation/CodePage.h"
 #include "foundation/Xml.h"
@@ -10,9 +8,7 @@
 #include "platform/Files.h"
 
 using namespace talvex;
-using testing::Contains;
 using testing::Each;
-using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::Not;
 using testing::StartsWith;

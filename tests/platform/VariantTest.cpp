@@ -6,8 +6,6 @@
 
 #include <talvex/client.h>
 
-#include "platform/Numbers.h"
-
 using namespace talvex;
 
 namespace {

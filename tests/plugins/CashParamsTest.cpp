@@ -3,7 +3,6 @@
 #include <gmock/gmock.h>
 
 #include <cstdlib>
-#include <fstream>
 
 #include "TestFolder.h"
 #include "plugins/receipt_export/CashParams.h"

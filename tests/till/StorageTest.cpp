@@ -3,6 +3,7 @@
 using emulator::Document;
 using emulator::Form;
 using emulator::Tag;
+using emulator::times;
 
 namespace {
 
@@ -17,12 +18,6 @@ class TillStorage : public TillFixture {
 
 const std::string password = "1E000000";
 const std::string noSum = "FFFFFFFFFF", none = "0000000000";
-
-std::string times(int count, const std::string& text) {
-    std::string all;
-    for (; count > 0; --count) all += text;
-    return all;
-}
 
 TEST_F(TillStorage, LivesFromRegistrationToItsEnd) {
     till.replaceStorage();

@@ -154,13 +154,12 @@ class Reader {
             library.interfaces.back().members.push_back(parseMember(words));
             checkMember(library.interfaces.back().members.back());
         } else if (first == "library") {
-            library.name = word(1), library.id = word(2);
             library.version = word(3), library.help = word(4);
         } else if (first == "include") {
             for (std::size_t i = 1; i < words.size(); ++i) library.includes.push_back(word(i));
         } else if (first == "enum") {
             open_ = Open::Enum;
-            library.enums.push_back({word(1), word(2), word(3), {}});
+            library.enums.push_back({word(1), word(3), {}});
         } else if (first == "interface") {
             finishInterface();
             open_ = Open::Interface;
@@ -170,11 +169,11 @@ class Reader {
             } else if (library.interfaces.empty() || word(4) != library.interfaces.back().name) {
                 throw std::runtime_error("the parent must be IDispatch or the interface before");
             }
-            library.interfaces.push_back({word(1), word(2), word(4), word(6), word(9), {}});
+            library.interfaces.push_back({word(1), word(2), word(4), {}});
             entries_ = std::stoul(word(8));
         } else if (first == "coclass") {
             finishInterface();
-            library.coclasses.push_back({word(1), word(2), word(3), word(4), word(5)});
+            library.coclasses.push_back({word(1), word(2), word(4), word(5)});
         } else {
             throw std::runtime_error("unknown line");
         }

@@ -13,7 +13,6 @@ struct EnumValue {
 
 struct Enum {
     std::string name;
-    std::string id;
     std::string help;
     std::vector<EnumValue> values;
 };
@@ -45,22 +44,17 @@ struct Interface {
     std::string name;
     std::string id;
     std::string parent;
-    std::string version;
-    std::string help;
     std::vector<Member> members;
 };
 
 struct Coclass {
     std::string name;
     std::string id;
-    std::string version;
     std::string defaultInterface;
     std::string help;
 };
 
 struct TypeLibrary {
-    std::string name;
-    std::string id;
     std::string version;
     std::string help;
     std::vector<std::string> includes;  // of the members' wrappers

@@ -1,6 +1,6 @@
 // Draws barcodes as dots for the printer: linear ones as one line that is printed again and again,
-// all of them as a picture. Every size comes from the host, so it is checked before memory is
-// taken.
+// all but the three sets of Code 128 as a picture. Every size comes from the host, so it is checked
+// before memory is taken.
 #pragma once
 
 #include <cstdint>

@@ -12,6 +12,7 @@
 #include "commands/barcodes/Symbol.h"
 #include "commands/fonts/Fonts.h"
 #include "commands/graphics/Graphics.h"
+#include "commands/marking/CodeText.h"
 #include "commands/paper/Paper.h"
 #include "foundation/BinUtils.h"
 #include "foundation/CodePage.h"
@@ -25,13 +26,10 @@ namespace {
 
 void log(std::string_view text) { Logger().Write(LogLevel::Debug, text); }
 
-// What the register draws itself. A character that it cannot be told would become "?" there, and
-// the barcode would say something else.
+// What the register draws itself.
 Bytes dataOf(const std::string& barcode) {
-    Bytes data = encode(barcode, AnsiPage);
-    if (data.empty() || std::count(data.begin(), data.end(), '?') !=
-                            std::count(barcode.begin(), barcode.end(), '?'))
-        throw InvalidProperty("Barcode");
+    Bytes data = marking::encodeExactly(barcode, AnsiPage, "Barcode");
+    if (data.empty()) throw InvalidProperty("Barcode");
     return data;
 }
 

@@ -3,7 +3,6 @@
 #include <optional>
 #include <stdexcept>
 #include <string_view>
-#include <vector>
 
 #include "commands/barcodes/Symbol.h"
 #include "foundation/DriverError.h"

@@ -10,8 +10,6 @@
 #include <new>
 #include <stdexcept>
 
-#include "foundation/Text.h"
-
 namespace talvex {
 
 namespace {

@@ -165,7 +165,7 @@ int BridgeServer::withTemporaryDriver(const std::string& serial, Work work) {
 
 std::optional<std::string> BridgeServer::refresh(TFiscalPrinter& driver) {
     TEcrInfo info;
-    if (driver.FillEcrInfo(info) != EcrInfoResult::Filled) return std::nullopt;
+    if (!driver.FillEcrInfo(info)) return std::nullopt;
     const std::lock_guard guard(mutex_);
     const auto entry = std::ranges::find(cache_, info.ecrSerial, &TEcrInfo::ecrSerial);
     entry == cache_.end() ? cache_.push_back(info) : void(*entry = info);

@@ -64,7 +64,7 @@ int FindDevice(TFiscalPrinter& p) {
     const auto former = std::tuple(p.ConnectionType, link.ComNumber, link.Timeout, link.BaudRate);
     const int timeout = link.Timeout;
     p.Disconnect();
-    p.ConnectionType = 0;  // which stays when a register is found
+    p.ConnectionType = Local;  // which stays when a register is found
 
     int code = result::NoConnection;
     std::string text = GetRes(text::NoConnection);

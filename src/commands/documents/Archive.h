@@ -15,7 +15,7 @@ class Archive {
     explicit Archive(TFiscalPrinter& printer) : printer_(printer) {}
 
     int Begin();  // with the last registration
-    // A document that the register refuses to give is left out: 0, and ResultCode says why.
+    // A number without a document is passed over: 0, and ResultCode says so.
     int ReadItem();
     int Save();
 

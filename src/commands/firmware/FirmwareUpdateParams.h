@@ -32,7 +32,6 @@ struct TFirmwareUpdateParams {
 
     bool operator==(const TFirmwareUpdateParams&) const = default;
 
-    void SetDefaults() { *this = {}; }
     void Load();        // one bad value costs only itself
     bool Save() const;  // false when the store cannot be written
 

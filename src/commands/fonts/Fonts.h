@@ -16,7 +16,7 @@ namespace fonts {
 int GetFontMetrics(TFiscalPrinter& p);
 // These raise what fails.
 int ReadDefaultFont(TFiscalPrinter& p);
-int GetPrintStringWidth(TFiscalPrinter& p);  // of the default font, which FontType then names
+int GetPrintStringWidth(TFiscalPrinter& p);  // of the default font
 int GetCharLineLength(TFiscalPrinter& p);    // of font 1; kept with the active logical device
 
 int LoadFont(TFiscalPrinter& p);  // all symbols of the font file FileName

@@ -35,7 +35,7 @@ void addPermit(Command& command, const Printer& p) {
 }
 
 // What stands behind the password. A report is printed by the first of its codes, and made ready
-// for reading by the second.
+// for reading by the last.
 constexpr struct {
     int codes[3];
     void (*add)(Command& command, const Printer& p);

@@ -1,4 +1,4 @@
-// Codes of goods as bytes.
+// Codes of goods and barcodes as bytes.
 #pragma once
 
 #include <algorithm>

@@ -104,7 +104,16 @@ void decrypted(Printer& printer, const Answer& answer) {
     printer.FDecryptedData = transformed(printer, answer);
 }
 
+constexpr AnswerField scannerStatus[] = {{0, rest, hexText<&Printer::MCScannerStatusHex>}};
+
+constexpr AnswerField scannerKey[] = {
+    {0, 1, number<&Printer::BarcodeDataLength>},
+    {0, rest, empty<&Printer::BarcodeStartBlockNumber>},
+};
+
 constexpr AnswerLayout layouts[] = {
+    {.first = 0xFE0B, .least = 49, .fields = scannerStatus},
+    {.first = 0xFE0C, .least = 1, .fields = scannerKey},
     {.first = 0xFF61, .least = 4, .lengthOf = lengthOfCheck, .fields = checkedCode},
     {.first = 0xFF67, .least = 3, .more = checkOfSoldCode, .fields = soldCode},
     {.first = 0xFF68, .least = 13, .fields = serverExchange},

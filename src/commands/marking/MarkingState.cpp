@@ -11,7 +11,6 @@
 #include "commands/documents/Outcome.h"
 #include "fiscaldata/FormatTLV.h"
 #include "fiscaldata/TLVTag.h"
-#include "foundation/BinUtils.h"
 #include "platform/Numbers.h"
 
 namespace talvex::marking {

@@ -1,5 +1,5 @@
 // What the driver remembers of marking codes between two commands, and how the marking-code bridge
-// hears of them. None of that can make a command of the host fail.
+// hears of them. The bridge can't make a command of the host fail.
 #pragma once
 
 #include <vector>

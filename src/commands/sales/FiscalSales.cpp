@@ -8,7 +8,6 @@
 #include "fiscaldata/TagValue.h"
 #include "foundation/DriverError.h"
 #include "foundation/Text.h"
-#include "foundation/Texts.h"
 
 namespace talvex::sales {
 

@@ -2,7 +2,6 @@
 
 #include "commands/Answer.h"
 #include "commands/FiscalPrinter.h"
-#include "commands/marking/MarkingState.h"
 #include "commands/sales/Acts.h"
 #include "commands/sales/Closing.h"
 #include "foundation/DeviceValues.h"

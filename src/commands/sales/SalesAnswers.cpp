@@ -95,6 +95,20 @@ constexpr AnswerField controlCode[] = {
     {1, 4, number<&Printer::KPKNumber>},
 };
 
+// 0xFF36, 0xFF4A, 0xFF77: a correction receipt
+constexpr AnswerField correctionReceipt[] = {
+    {0, 2, number<&Printer::ReceiptNumber>},
+    {2, 4, number<&Printer::DocumentNumber>},
+    {6, 4, number<&Printer::FiscalSign>},
+};
+
+// 0xFF45, 0xFF76, 0xFF78: a closed receipt
+constexpr AnswerField closedReceipt[] = {
+    {0, 5, money<&Printer::Change>},
+    {5, 4, number<&Printer::DocumentNumber>},
+    {9, 4, number<&Printer::FiscalSign>},
+};
+
 constexpr AnswerLayout layouts[] = {
     {.first = 0x18, .least = 3, .fields = documentNumber},
     {.first = 0x1A,
@@ -116,6 +130,12 @@ constexpr AnswerLayout layouts[] = {
     {.first = 0xD7, .least = 5, .fields = controlCode},
     {.first = 0xDA, .least = 5, .fields = controlCode},
     {.first = 0xFF1A, .least = 49, .fields = wareTotals, .carriesSums = true},
+    {.first = 0xFF36, .least = 10, .fields = correctionReceipt},
+    {.first = 0xFF45, .least = 13, .fields = closedReceipt, .carriesSums = true},
+    {.first = 0xFF4A, .least = 10, .fields = correctionReceipt},
+    {.first = 0xFF76, .least = 13, .fields = closedReceipt, .carriesSums = true},
+    {.first = 0xFF77, .least = 10, .fields = correctionReceipt},
+    {.first = 0xFF78, .least = 13, .fields = closedReceipt, .carriesSums = true},
 };
 
 }  // namespace

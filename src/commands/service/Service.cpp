@@ -30,8 +30,18 @@ int withNewMoneyUnits(TFiscalPrinter& printer, int code) {
 
 }  // namespace
 
+int SetSCPassword(TFiscalPrinter& p) {
+    constexpr int eightDigits = 99'999'999;
+    return p.Send(
+        p.Cmd(0xF3).Long(p.SCPassword, 0, eightDigits).Long(p.NewSCPassword, 0, eightDigits));
+}
+
+int Ping(TFiscalPrinter& p) { return p.Send(p.Cmd(0xFEF2).Data(encode(p.URL, AnsiPage))); }
+int ReadLoaderVersion(TFiscalPrinter& p) { return p.Send(p.Cmd(0xFEEC).Number(0, 4)); }
+int PlainTransferEnable(TFiscalPrinter& p) { return p.Send(p.Cmd(0xFE05)); }
+int PlainTransferDisable(TFiscalPrinter& p) { return p.Send(p.Cmd(0xFE06)); }
+
 int DampRequest(TFiscalPrinter& p) { return p.Send(p.Cmd(0x01).Password().Byte(p.DeviceCode)); }
-int GetData(TFiscalPrinter& p) { return p.WithPassword<0x02>(); }
 int Beep(TFiscalPrinter& p) { return p.WithPassword<0x13>(); }
 int ResetSettings(TFiscalPrinter& p) { return withNewMoneyUnits(p, p.Send(p.Cmd(0x16))); }
 int Test(TFiscalPrinter& p) { return p.Send(p.Cmd(0x19).Password().Byte(p.RunningPeriod)); }

@@ -12,7 +12,6 @@ int Beep(TFiscalPrinter& p);
 int Test(TFiscalPrinter& p);
 int InterruptTest(TFiscalPrinter& p);
 int DampRequest(TFiscalPrinter& p);
-int GetData(TFiscalPrinter& p);
 int ResetSettings(TFiscalPrinter& p);
 int InitEEPROM(TFiscalPrinter& p);
 int RebootKKT(TFiscalPrinter& p);
@@ -23,6 +22,13 @@ int WriteModemParameter(TFiscalPrinter& p);
 int ExchangeBytes(TFiscalPrinter& p);
 int LoadFileOnSDCard(TFiscalPrinter& p);
 int LoadBlockOnSDCard(TFiscalPrinter& p);
+int SetSCPassword(TFiscalPrinter& p);
+int Ping(TFiscalPrinter& p);
+int ReadLoaderVersion(TFiscalPrinter& p);
+// The host's own way into frames without checksums. The driver itself goes there and back with the
+// setting PlainTransferMode.
+int PlainTransferEnable(TFiscalPrinter& p);
+int PlainTransferDisable(TFiscalPrinter& p);
 
 }  // namespace service
 }  // namespace talvex

@@ -24,14 +24,7 @@ void dumpData(Printer& printer, const Answer& answer) {
 }
 
 constexpr AnswerField fontHash[] = {{0, rest, hexText<&Printer::FontHashHex>}};
-constexpr AnswerField scannerStatus[] = {{0, rest, hexText<&Printer::MCScannerStatusHex>}};
 
-constexpr AnswerField scannerKey[] = {
-    {0, 1, number<&Printer::BarcodeDataLength>},
-    {0, rest, empty<&Printer::BarcodeStartBlockNumber>},
-};
-
-constexpr AnswerField updateServiceSupport[] = {{0, 1, number<&Printer::FNOSUSupportStatus>}};
 constexpr AnswerField loaderVersion[] = {{0, 4, decimalText<&Printer::LoaderVersion>}};
 
 constexpr AnswerField ping[] = {
@@ -39,41 +32,24 @@ constexpr AnswerField ping[] = {
     {1, 4, number<&Printer::PingTime>},
 };
 
-// 0xFEF4: totals since the register was made
-constexpr AnswerField totals[] = {
-    {0, 8, money<&Printer::Summ1>},
-    {8, 8, money<&Printer::Summ2>},
-    {16, 8, money<&Printer::Summ3>},
-    {24, 8, money<&Printer::Summ4>},
-};
-
-constexpr AnswerField totalsByPayment[] = {
-    {32, 8, money<&Printer::Summ5>},   {40, 8, money<&Printer::Summ6>},
-    {48, 8, money<&Printer::Summ7>},   {56, 8, money<&Printer::Summ8>},
-    {64, 8, money<&Printer::Summ9>},   {72, 8, money<&Printer::Summ10>},
-    {80, 8, money<&Printer::Summ11>},  {88, 8, money<&Printer::Summ12>},
-    {96, 8, money<&Printer::Summ13>},  {104, 8, money<&Printer::Summ14>},
-    {112, 8, money<&Printer::Summ15>}, {120, 8, money<&Printer::Summ16>},
-};
-
-const AnswerLayout* moreTotals(const Printer& printer, const Answer&) {
-    static constexpr AnswerLayout layout = {.least = 128, .fields = totalsByPayment};
-    return printer.AsksForAllTotals ? &layout : nullptr;
-}
-
 // 0xFFF2: the host's data, answered with other data
 constexpr AnswerField longData[] = {{0, rest, raw<&Printer::FLongData>}};
+
+// 0x04: a parameter of the modem
+void modemParameter(Printer& printer, const Answer& answer) {
+    printer.ParameterValue = decode(answer.payload.subspan(1), AnsiPage);
+}
+
+constexpr AnswerField operatorNumber[] = {{0, 1, number<&Printer::OperatorNumber>}};
 
 constexpr AnswerLayout layouts[] = {
     {.first = 0x01, .least = 2, .fields = dumpSize},
     {.first = 0x02, .least = 4, .fields = dumpBlock, .special = dumpData},
+    {.first = 0x04, .least = 1, .fields = operatorNumber, .special = modemParameter},
+    {.first = 0x05, .least = 1, .fields = operatorNumber},
     {.first = 0xFE09, .least = 32, .fields = fontHash},
-    {.first = 0xFE0B, .least = 49, .fields = scannerStatus},
-    {.first = 0xFE0C, .least = 1, .fields = scannerKey},
-    {.first = 0xFE0F, .least = 1, .fields = updateServiceSupport},
     {.first = 0xFEEC, .least = 4, .fields = loaderVersion},
     {.first = 0xFEF2, .least = 5, .fields = ping},
-    {.first = 0xFEF4, .least = 32, .more = moreTotals, .fields = totals, .carriesSums = true},
     {.first = 0xFFF2, .fields = longData},
 };
 

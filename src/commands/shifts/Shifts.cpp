@@ -130,4 +130,8 @@ int EKLZJournalOnSessionNumber(TFiscalPrinter& p) {
     return p.Send(p.Cmd(0xA6).Password().Word(p.SessionNumber));
 }
 
+int JournalOperation(TFiscalPrinter& p) {
+    return p.Send(p.Cmd(0xDF).Password().Byte(p.OperationType, 0, 1));
+}
+
 }  // namespace talvex::shifts

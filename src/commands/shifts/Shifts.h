@@ -1,5 +1,4 @@
-// Shifts: opening and closing them, reports that change nothing, the register's counters and its
-// clock.
+// Shifts: opening and closing them, the register's counters and its clock.
 #pragma once
 
 #include <string>
@@ -15,6 +14,7 @@ int OpenSession(TFiscalPrinter& p);
 int SafeOpenSession(TFiscalPrinter& p);
 int PrintReportWithCleaning(TFiscalPrinter& p);  // closes the shift
 int EKLZJournalOnSessionNumber(TFiscalPrinter& p);
+int JournalOperation(TFiscalPrinter& p);
 
 int GetCashReg(TFiscalPrinter& p);
 int GetCashRegEx(TFiscalPrinter& p);
@@ -23,7 +23,6 @@ int GetWareBaseCashRegs(TFiscalPrinter& p);
 std::string NameCashReg(TFiscalPrinter& p);
 std::string NameCashRegEx(TFiscalPrinter& p);
 std::string NameOperationReg(TFiscalPrinter& p);
-int JournalOperation(TFiscalPrinter& p);
 
 int SetDate(TFiscalPrinter& p);
 int ConfirmDate(TFiscalPrinter& p);

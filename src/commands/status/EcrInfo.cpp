@@ -15,7 +15,6 @@ namespace {
 
 using namespace std::chrono_literals;
 
-constexpr auto patience = 3s;  // as long as the bridge lets its own callers wait
 constexpr auto freshness = 120s;
 constexpr std::string_view company = "Veltaria";
 
@@ -38,20 +37,15 @@ void TEcrInfo::UpdateECRDateTime() {
     ecrDateTime = textOf(deviceTime + Days(Clock::now() - lastupdate).count());
 }
 
-EcrInfoResult TFiscalPrinter::FillEcrInfo(TEcrInfo& info) {
-    EcrInfoResult result = EcrInfoResult::DriverBusy;
-    const auto fill = [&] {
-        std::string_view step = "GetECRStatus";
-        result = EcrInfoResult::Filled;
-        try {
-            info = readEcrInfo(step);
-        } catch (const std::exception& error) {
-            logger_.Error("{} [FillEcrInfo]: {}", step, error.what());
-            result = EcrInfoResult::Failed;
-        }
-    };
-    betweenCalls([&] { keepHostValues(fill); }, {}, patience);
-    return result;
+bool TFiscalPrinter::FillEcrInfo(TEcrInfo& info) {
+    std::string_view step = "GetECRStatus";
+    try {
+        keepHostValues([&] { info = readEcrInfo(step); });
+        return true;
+    } catch (const std::exception& error) {
+        logger_.Error("{} [FillEcrInfo]: {}", step, error.what());
+        return false;
+    }
 }
 
 bool TFiscalPrinter::needsServicePassword() const {

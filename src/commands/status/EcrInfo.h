@@ -28,12 +28,6 @@ struct TEcrInfo {
     void UpdateECRDateTime();  // for the time that has passed since
 };
 
-enum class EcrInfoResult {
-    Filled,
-    DriverBusy,  // the host's own work takes too long to wait for
-    Failed,      // the register did not tell all; the record is as it was
-};
-
 // Texts that a register never changes are read once, what its work changes every two minutes.
 struct EcrInfoCache {
     using Clock = std::chrono::steady_clock;

@@ -31,17 +31,6 @@ int GetStatus(TFiscalPrinter& p) {
     return p.GetCapGetShortECRStatus() ? p.GetShortECRStatus() : p.GetECRStatus();
 }
 
-int SetSCPassword(TFiscalPrinter& p) {
-    constexpr int eightDigits = 99'999'999;
-    return p.Send(
-        p.Cmd(0xF3).Long(p.SCPassword, 0, eightDigits).Long(p.NewSCPassword, 0, eightDigits));
-}
-
-int Ping(TFiscalPrinter& p) { return p.Send(p.Cmd(0xFEF2).Data(encode(p.URL, AnsiPage))); }
-int ReadLoaderVersion(TFiscalPrinter& p) { return p.Send(p.Cmd(0xFEEC).Number(0, 4)); }
-int PlainTransferEnable(TFiscalPrinter& p) { return p.Send(p.Cmd(0xFE05)); }
-int PlainTransferDisable(TFiscalPrinter& p) { return p.Send(p.Cmd(0xFE06)); }
-
 std::string ECRModeDescription(TFiscalPrinter& p) { return GetECRModeDescription(p.FullECRMode); }
 std::string PollDescription(TFiscalPrinter& p) { return PollToDescription(p.Poll1, p.Poll2); }
 

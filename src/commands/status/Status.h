@@ -11,13 +11,6 @@ class TFiscalPrinter;
 namespace status {
 
 int GetStatus(TFiscalPrinter& p);
-int SetSCPassword(TFiscalPrinter& p);
-int Ping(TFiscalPrinter& p);
-int ReadLoaderVersion(TFiscalPrinter& p);
-// The host's own way into frames without checksums. The driver itself goes there and back with the
-// setting PlainTransferMode.
-int PlainTransferEnable(TFiscalPrinter& p);
-int PlainTransferDisable(TFiscalPrinter& p);
 
 std::string ECRModeDescription(TFiscalPrinter& p);
 std::string ECRAdvancedModeDescription(TFiscalPrinter& p);

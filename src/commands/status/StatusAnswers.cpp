@@ -118,8 +118,8 @@ constexpr AnswerField deviceMetrics[] = {
 
 void deviceMetricsRest(Printer& printer, const Answer& answer) {
     printer.UDescription = printer.Translate(printer.DeviceToStr(answer.payload.subspan(6)));
-    printer.SetModel(MetricsToModel(printer.FUModel, printer.UMajorType, printer.UMinorType,
-                                    printer.UMajorProtocolVersion, printer.UMinorProtocolVersion));
+    printer.FModel = MetricsToModel(printer.FUModel, printer.UMajorType, printer.UMinorType,
+                                    printer.UMajorProtocolVersion, printer.UMinorProtocolVersion);
     printer.Known().FGetDeviceMetrics = true;
 }
 

@@ -90,7 +90,6 @@ void OperatorExchange::OFDDelay(const std::stop_token& stop) {
 }
 
 void OperatorExchange::OFDExchange(const std::stop_token& stop) try {
-    constexpr int remoteDriver = 1;  // whose server has an exchange of its own
     logger_.Debug("OFDExchange.begin");
     TOFDClient client;
     client.CheckCancelProc = [&] { return OFDNeedCancel(stop); };
@@ -110,7 +109,8 @@ void OperatorExchange::OFDExchange(const std::stop_token& stop) try {
         pollPeriod_ = std::chrono::seconds(printer_.OFDPollPeriod);
         client.Timeout = Time(printer_.OFDReadTimeout);
         password = printer_.SysAdminPassword;
-        if (printer_.ConnectionType == remoteDriver) return;
+        // The server has an exchange of its own.
+        if (printer_.ConnectionType == connection::RemoteTcp) return;
         TPrinterDevice device(printer_, password);
         message = device.ReadOFDData();
         if (!message.empty()) device.ReadOFDParams(client.Server, client.Port);

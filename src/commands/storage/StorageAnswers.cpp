@@ -225,20 +225,6 @@ const AnswerLayout* knownDocument(const Printer& printer, const Answer& answer) 
     return documentByType(printer, answer) ? &head : nullptr;
 }
 
-// 0xFF36, 0xFF4A, 0xFF77: a correction receipt
-constexpr AnswerField correctionReceipt[] = {
-    {0, 2, number<&Printer::ReceiptNumber>},
-    {2, 4, number<&Printer::DocumentNumber>},
-    {6, 4, number<&Printer::FiscalSign>},
-};
-
-// 0xFF45, 0xFF76, 0xFF78: a closed receipt
-constexpr AnswerField closedReceipt[] = {
-    {0, 5, money<&Printer::Change>},
-    {5, 4, number<&Printer::DocumentNumber>},
-    {9, 4, number<&Printer::FiscalSign>},
-};
-
 // 0xFF63: what is left of its memory. Older storages do not tell how full that of marks is.
 constexpr AnswerField memoryResource[] = {
     {0, 4, number<&Printer::FN5YearResource>},
@@ -262,7 +248,33 @@ constexpr AnswerField documentSize[] = {
     {4, 4, number<&Printer::NotificationSize>},
 };
 
+constexpr AnswerField updateServiceSupport[] = {{0, 1, number<&Printer::FNOSUSupportStatus>}};
+
+// 0xFEF4: totals since the register was made
+constexpr AnswerField totals[] = {
+    {0, 8, money<&Printer::Summ1>},
+    {8, 8, money<&Printer::Summ2>},
+    {16, 8, money<&Printer::Summ3>},
+    {24, 8, money<&Printer::Summ4>},
+};
+
+constexpr AnswerField totalsByPayment[] = {
+    {32, 8, money<&Printer::Summ5>},   {40, 8, money<&Printer::Summ6>},
+    {48, 8, money<&Printer::Summ7>},   {56, 8, money<&Printer::Summ8>},
+    {64, 8, money<&Printer::Summ9>},   {72, 8, money<&Printer::Summ10>},
+    {80, 8, money<&Printer::Summ11>},  {88, 8, money<&Printer::Summ12>},
+    {96, 8, money<&Printer::Summ13>},  {104, 8, money<&Printer::Summ14>},
+    {112, 8, money<&Printer::Summ15>}, {120, 8, money<&Printer::Summ16>},
+};
+
+const AnswerLayout* moreTotals(const Printer& printer, const Answer&) {
+    static constexpr AnswerLayout layout = {.least = 128, .fields = totalsByPayment};
+    return printer.AsksForAllTotals ? &layout : nullptr;
+}
+
 constexpr AnswerLayout layouts[] = {
+    {.first = 0xFE0F, .least = 1, .fields = updateServiceSupport},
+    {.first = 0xFEF4, .least = 32, .more = moreTotals, .fields = totals, .carriesSums = true},
     {.first = 0xFF01, .least = 30, .fields = state},
     {.first = 0xFF02, .least = 16, .fields = storageNumber},
     {.first = 0xFF03, .least = 5, .fields = expirationTime},
@@ -276,7 +288,6 @@ constexpr AnswerLayout layouts[] = {
     {.first = 0xFF0A, .least = 2, .more = knownDocument, .fields = document, .carriesSums = true},
     {.first = 0xFF0B, .least = 10, .fields = sessionReport},
     {.first = 0xFF34, .least = 8, .fields = signedReport},
-    {.first = 0xFF36, .least = 10, .fields = correctionReceipt},
     {.first = 0xFF38, .least = 15, .fields = settlementsReport},
     {.first = 0xFF39, .least = 13, .fields = exchangeStatus},
     {.first = 0xFF3A, .least = 4, .fields = documentInBlocks},
@@ -284,8 +295,6 @@ constexpr AnswerLayout layouts[] = {
     {.first = 0xFF3E, .least = 8, .fields = signedReport},
     {.first = 0xFF40, .least = 5, .fields = sessionState},
     {.first = 0xFF43, .least = 10, .fields = sessionReport},
-    {.first = 0xFF45, .least = 13, .fields = closedReceipt, .carriesSums = true},
-    {.first = 0xFF4A, .least = 10, .fields = correctionReceipt},
     {.first = 0xFF4C,
      .least = 47,
      .more = registrationBehindMoment,
@@ -294,9 +303,6 @@ constexpr AnswerLayout layouts[] = {
     {.first = 0xFF63, .least = 8, .fields = memoryResource, .special = markingMemory},
     {.first = 0xFF74, .least = 48, .fields = storageModel},
     {.first = 0xFF75, .least = 8, .fields = documentSize},
-    {.first = 0xFF76, .least = 13, .fields = closedReceipt, .carriesSums = true},
-    {.first = 0xFF77, .least = 10, .fields = correctionReceipt},
-    {.first = 0xFF78, .least = 13, .fields = closedReceipt, .carriesSums = true},
 };
 
 }  // namespace

@@ -4,7 +4,6 @@
 
 #include "commands/FiscalPrinter.h"
 #include "commands/documents/RegisterMemory.h"
-#include "foundation/DeviceValues.h"
 
 namespace talvex::tables {
 

@@ -1,4 +1,4 @@
-// The answers about the register's settings tables and its modem.
+// The answers about the register's settings tables.
 
 #include <fmt/format.h>
 
@@ -83,16 +83,7 @@ void fieldStructure(Printer& printer, const Answer& answer) {
     printer.ShowFieldStruct(field);
 }
 
-// 0x04: a parameter of the modem
-void modemParameter(Printer& printer, const Answer& answer) {
-    printer.ParameterValue = decode(answer.payload.subspan(1), AnsiPage);
-}
-
-constexpr AnswerField operatorNumber[] = {{0, 1, number<&Printer::OperatorNumber>}};
-
 constexpr AnswerLayout layouts[] = {
-    {.first = 0x04, .least = 1, .fields = operatorNumber, .special = modemParameter},
-    {.first = 0x05, .least = 1, .fields = operatorNumber},
     {.first = 0x1F, .lengthOf = fieldValueLength, .special = fieldValue},
     {.first = 0x2D, .least = 43, .fields = tableStructure, .special = tableName},
     {.first = 0x2E, .least = 42, .lengthOf = fieldStructureLength, .special = fieldStructure},

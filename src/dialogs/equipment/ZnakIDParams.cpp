@@ -3,7 +3,6 @@
 #include "dialogs/equipment/ComPorts.h"
 #include "dialogs/frame/Page.h"
 #include "foundation/Format.h"
-#include "foundation/Text.h"
 #include "foundation/Texts.h"
 
 namespace talvex {

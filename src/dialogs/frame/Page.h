@@ -99,8 +99,8 @@ class Page {
     QWidget* widget() const { return widget_; }
     void setFieldWidth(int characters);  // so that pages above each other have straight edges
 
-    // After an action that changed many settings at once. Windows with several pages set it.
-    std::function<void(int storageType)> reloadAllFrom = [this](int type) { load(type); };
+    // After an action that changed many settings at once. PageArea sets it.
+    std::function<void(int storageType)> reloadAllFrom;
 
   private:
     Setting& addSetting(std::unique_ptr<Setting> setting);

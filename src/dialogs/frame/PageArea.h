@@ -18,8 +18,7 @@ class PageArea final : public QScrollArea {
 
     Page& add(const std::function<void(Page&)>& build);
     int count() const { return static_cast<int>(pages_.size()); }
-    Page* shown() const;  // null when none is, or says why it cannot be
-    int shownIndex() const { return index_; }
+    Page* shown() const;   // null when none is, or says why it cannot be
     void show(int index);  // outside the list: no page
 
     // A page that cannot be loaded says why in its place, and is neither checked nor stored.

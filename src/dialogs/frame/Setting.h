@@ -7,7 +7,6 @@
 // window's thread except the functions of a Place, which run beside it.
 #pragma once
 
-#include <cstdint>
 #include <functional>
 #include <memory>
 #include <optional>

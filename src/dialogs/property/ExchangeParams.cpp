@@ -4,7 +4,6 @@
 
 #include <fmt/format.h>
 
-#include <QGridLayout>
 #include <QHBoxLayout>
 #include <algorithm>
 

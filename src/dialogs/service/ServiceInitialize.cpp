@@ -2,12 +2,10 @@
 
 #include <QPlainTextEdit>
 #include <QTimer>
-#include <algorithm>
 
 #include "dialogs/frame/Page.h"
 #include "dialogs/frame/Window.h"
 #include "dialogs/service/ServiceSteps.h"
-#include "foundation/DeviceValues.h"
 #include "foundation/Format.h"
 #include "foundation/Texts.h"
 #include "link/ComPort.h"

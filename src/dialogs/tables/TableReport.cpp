@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 
-#include "foundation/Format.h"
 #include "foundation/Text.h"
 #include "foundation/TextLines.h"
 #include "foundation/Texts.h"

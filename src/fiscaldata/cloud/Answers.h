@@ -8,8 +8,8 @@
 
 namespace talvex {
 
-// A document that was fiscalised. Numbers are kept as their digits; what the answer lacks or the
-// client does not read is empty.
+// A document that was fiscalised. Numbers are kept as their digits; what only the second client
+// reads is empty for the first, and some members nobody reads.
 struct TODDocStatus {
     std::string id;
     std::string deviceSN;

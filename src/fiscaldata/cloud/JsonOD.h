@@ -5,7 +5,6 @@
 #include <cstdint>
 #include <optional>
 #include <string>
-#include <string_view>
 
 #include "fiscaldata/Positions1C.h"
 #include "fiscaldata/Positions1C3.h"

@@ -17,6 +17,11 @@ namespace {
 
 const TLogger logger("DFU");
 
+Path GetDFUUtilPath() {
+    const Path own = GetModulePath() / "DFU" / "Util" / "dfu-util-static";
+    return std::filesystem::exists(own) ? own : Path("/usr/bin/dfu-util");
+}
+
 ProgramResult run(std::vector<std::string> arguments, std::chrono::milliseconds longestSilence) {
     const Path program = GetDFUUtilPath();
     if (!std::filesystem::exists(program))
@@ -65,11 +70,6 @@ bool hasSucceeded(const ProgramResult& result) {
 EDFUException::EDFUException(int exitCode, std::string_view reason, bool hasBegun)
     : std::runtime_error(fmt::format("DFU util error: {} {}", exitCode, reason)),
       HasBegun(hasBegun) {}
-
-Path GetDFUUtilPath() {
-    const Path own = GetModulePath() / "DFU" / "Util" / "dfu-util-static";
-    return std::filesystem::exists(own) ? own : Path("/usr/bin/dfu-util");
-}
 
 std::set<std::string> FindDFUDevices() {
     const ProgramResult list = run({"-l"}, std::chrono::seconds(30));

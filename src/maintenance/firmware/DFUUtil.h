@@ -21,8 +21,6 @@ class EDFUException : public std::runtime_error {
     const bool HasBegun;  // the register's old firmware is gone
 };
 
-Path GetDFUUtilPath();
-
 // The ports of the devices that wait for firmware: "1-2.4".
 std::set<std::string> FindDFUDevices();
 

@@ -209,7 +209,7 @@ void TFWUpdate::Delay(Time time) {
     const auto end = std::chrono::steady_clock::now() + time;
     for (;;) {
         CheckStopFlag();
-        if (isReleased() && driver_.ConnectionType == 0) driver_.Connect2();
+        if (isReleased() && driver_.ConnectionType == connection::Local) driver_.Connect2();
         const auto now = std::chrono::steady_clock::now();
         if (now >= end) return;
         std::this_thread::sleep_until(std::min(now + step, end));

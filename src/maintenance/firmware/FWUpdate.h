@@ -75,7 +75,6 @@ class TFWUpdate {
 
     void CheckStopFlag() const;
     void Delay(Time time);
-    void SetBaudrate(int code);
     void release();
     bool isReleased() const { return !isStoppable_; }
     bool isLocal() const { return order_.HostConnection == 0; }
@@ -90,6 +89,7 @@ class TFWUpdate {
 
     // Rediscovery.cpp
     void find();
+    void SetBaudrate(int code);
     void restoreSpeed();
 
   private:

@@ -6,6 +6,7 @@
 #include "commands/firmware/Firmware.h"
 #include "foundation/DriverError.h"
 #include "maintenance/firmware/DFUUtil.h"
+#include "platform/MachineLock.h"
 
 namespace talvex {
 

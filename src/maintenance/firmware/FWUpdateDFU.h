@@ -5,7 +5,6 @@
 
 #include "commands/DriverBusy.h"
 #include "maintenance/firmware/FWUpdate.h"
-#include "platform/MachineLock.h"
 
 namespace talvex {
 

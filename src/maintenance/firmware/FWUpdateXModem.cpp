@@ -1,6 +1,6 @@
 #include "maintenance/firmware/FWUpdateXModem.h"
 
-#include "commands/status/Status.h"
+#include "commands/service/Service.h"
 #include "foundation/DriverError.h"
 #include "foundation/Format.h"
 #include "foundation/Texts.h"
@@ -19,7 +19,7 @@ void TFWUpdateXModem::prepare() {
         throw std::runtime_error("Для прошивки по XModem необходим тип подключения \"Локально\"");
 }
 
-void TFWUpdateXModem::checkRegister() { driver_.Check(status::ReadLoaderVersion(driver_)); }
+void TFWUpdateXModem::checkRegister() { driver_.Check(service::ReadLoaderVersion(driver_)); }
 
 bool TFWUpdateXModem::write(const TFirmwareFile& file) {
     TXModem transfer;

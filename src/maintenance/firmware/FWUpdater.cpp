@@ -209,7 +209,9 @@ bool TFWUpdater::isInLoader(TFiscalPrinter& host) const try {
     return false;
 } catch (const EDriverError& error) {
     const bool isSilent = error.ErrorCode() == result::NoConnection;
-    if (!isSilent || host.UpdateFirmwareMethod != overSerialLine || host.ConnectionType != 0) throw;
+    if (!isSilent || host.UpdateFirmwareMethod != overSerialLine ||
+        host.ConnectionType != connection::Local)
+        throw;
     host.Disconnect();
     TXModem loader;
     loader.PortNumber = host.ConnectionParams().ComNumber;

@@ -2,20 +2,18 @@
 
 #include <fmt/format.h>
 
-#include <algorithm>
-
 #include "foundation/BinUtils.h"
 #include "foundation/DriverError.h"
 #include "foundation/IniFile.h"
 #include "foundation/Text.h"
 #include "foundation/Texts.h"
+#include "maintenance/firmware/FirmwareStore.h"
 #include "platform/Programs.h"
 
 namespace talvex {
 
 namespace {
 
-constexpr std::size_t largest = 64 << 20;  // no register has so much memory, for all files together
 constexpr int mostFiles = 100;
 
 [[noreturn]] void refuse() { RaiseError(result::OtherFailure, GetRes(text::BadFirmware)); }
@@ -42,7 +40,8 @@ Bytes readWhole(const Path& file) {
     std::error_code error;
     if (!std::filesystem::exists(file, error))
         RaiseError(result::FileNotFound, GetRes(text::FileNotFound));
-    if (!std::filesystem::is_regular_file(file) || std::filesystem::file_size(file) > largest)
+    if (!std::filesystem::is_regular_file(file) ||
+        std::filesystem::file_size(file) > LargestFirmware)
         refuse();
     return readFile(file);
 }
@@ -66,7 +65,7 @@ Path placeOf(const std::string& name, const Path& description) {
 
 TFirmwareFile::TFirmwareFile(const Path& original)
     : original_(original), data_(readWhole(original)) {
-    if (data_.empty() || data_.size() > largest || contradictsItself(data_)) refuse();
+    if (data_.empty() || data_.size() > LargestFirmware || contradictsItself(data_)) refuse();
     folder_ = std::make_unique<TemporaryFolder>();
     replaceFile(Copy(), data_);
 }
@@ -93,7 +92,7 @@ std::vector<TFirmwarePart> ReadFirmware(const Path& file, bool saveTables) {
         parts.push_back({TFirmwareFile(placeOf(name, file)),
                          description.ReadBool(section, "savetables", false)});
         size += parts.back().File.Data().size();
-        if (size > largest) refuse();
+        if (size > LargestFirmware) refuse();
     }
     return parts;
 }

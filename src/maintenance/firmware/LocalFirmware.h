@@ -1,8 +1,6 @@
 // Firmware in a folder of the shop: each in a folder named by its date, the newest of which counts.
 #pragma once
 
-#include <string>
-
 #include <talvex/automation.h>
 
 #include "platform/Files.h"

@@ -16,19 +16,17 @@ const TLogger logger("TQuomTLVParser");
 
 struct TQuomTag {
     int Tag;
-    int TagType;
+    bool IsContainer;  // its value is a sequence of tags
     std::string_view Description;
 };
 
-constexpr int container = 5;  // its value is a sequence of tags
-
 constexpr TQuomTag tags[] = {
-    {8101, 5, "Запрос обновления ПО ККМ"}, {7000, 4, "Дата, время"},
-    {8219, 4, "Номер версии ПО"},          {8220, 0, "Номер запрашиваемой части"},
-    {8103, 5, "Обновление ПО ККМ"},        {8225, 2, "Номер документа Сервера"},
-    {8221, 0, "Количество частей"},        {8222, 3, "файл данных"},
-    {8213, 0, "Код ответа сервера"},       {8215, 1, "Флаги ответа сервера"},
-    {8200, 2, "Номер документа ККМ"},      {8400, 5, "Номер документа ККМ"},
+    {8101, true, "Запрос обновления ПО ККМ"}, {7000, false, "Дата, время"},
+    {8219, false, "Номер версии ПО"},         {8220, false, "Номер запрашиваемой части"},
+    {8103, true, "Обновление ПО ККМ"},        {8225, false, "Номер документа Сервера"},
+    {8221, false, "Количество частей"},       {8222, false, "файл данных"},
+    {8213, false, "Код ответа сервера"},      {8215, false, "Флаги ответа сервера"},
+    {8200, false, "Номер документа ККМ"},     {8400, true, "Номер документа ККМ"},
 };
 
 constexpr CodedText errors[] = {
@@ -90,7 +88,7 @@ void parse(ByteView data, TQuomAnswerRec& answer, int depth = 0) {
         const auto known = std::ranges::find(tags, tag, &TQuomTag::Tag);
         if (known == std::end(tags)) continue;
         logger.Debug("{} {}: {} bytes", tag, known->Description, length);
-        if (known->TagType != container) {
+        if (!known->IsContainer) {
             store(tag, value, answer);
         } else if (depth < deepest) {
             parse(value, answer, depth + 1);

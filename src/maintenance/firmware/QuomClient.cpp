@@ -4,7 +4,6 @@
 
 #include <cmath>
 #include <stdexcept>
-#include <system_error>
 
 #include "fiscaldata/FormatTLV.h"
 #include "foundation/AES.h"

@@ -21,8 +21,6 @@ namespace talvex {
 
 namespace {
 
-enum Connection { Local = 0, TcpSocket = 6 };
-
 // Where registers are on their own USB network: a value of the driver's settings.
 std::string usbNetworkAddress() {
     const SettingsKey settings = readSettings(GetRegRootKey(GetStorageType()));
@@ -75,7 +73,7 @@ void TFWUpdate::DiscoverDevice() {
     }
 
     driver_.Disconnect();
-    if (driver_.ConnectionType == Local && link.BaudRate != slowSpeed) {
+    if (driver_.ConnectionType == connection::Local && link.BaudRate != slowSpeed) {
         logger_.Debug("Try to find at speed 4800");
         link.BaudRate = slowSpeed;
         if (isFound()) return;
@@ -83,14 +81,14 @@ void TFWUpdate::DiscoverDevice() {
     }
 
     logger_.Debug("Try to find on COM ports");
-    driver_.ConnectionType = Local;
+    driver_.ConnectionType = connection::Local;
     hold_.release();  // other threads look there
     if (isFoundOnPorts() && isFound()) return;
     driver_.Disconnect();
 
     if (const std::string address = usbNetworkAddress(); !address.empty()) {
         logger_.Debug("Try to find at {}", address);
-        driver_.ConnectionType = TcpSocket;
+        driver_.ConnectionType = connection::TcpSocket;
         link.IPAddress = address;
         link.TCPPort = networkPort;
         link.UseIPAddress = true;
@@ -141,9 +139,7 @@ int TFWUpdate::ReadSerial() {
         useOtherPassword();
         code = driver_.ReadSerialNumber();
     }
-    const bool needsReset = code == refusal::MemoryLost || code == refusal::ProgramReplaced ||
-                            code == refusal::StorageReplaced;
-    if (!needsReset) return code;
+    if (!refusal::wantsReset(code)) return code;
     if (const int failure = resetLostMemory()) return failure;
     return driver_.ReadSerialNumber();
 }
@@ -177,7 +173,7 @@ void TFWUpdate::useOtherPassword() {
 // The host will look for the register with its own settings.
 void TFWUpdate::restoreSpeed() {
     if (!isLocal()) return;
-    if (driver_.ConnectionType == Local &&
+    if (driver_.ConnectionType == connection::Local &&
         driver_.ConnectionParams().BaudRate == order_.HostLink.BaudRate)
         return;
     order_.ShowStatus("Обновление прошивки: Установка скорости обмена");
@@ -198,7 +194,7 @@ void TFWUpdate::SetBaudrate(int code) {
     driver_.Disconnect();
     if (outcome == result::Success) return;
     // When only the answer was lost, the register has the new speed all the same.
-    const bool mayHaveChanged = outcome < 0 && driver_.ConnectionType == Local;
+    const bool mayHaveChanged = outcome < 0 && driver_.ConnectionType == connection::Local;
     if (mayHaveChanged && driver_.Connect() == result::Success) return;
     link.BaudRate = before;
     driver_.Disconnect();

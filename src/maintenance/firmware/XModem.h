@@ -8,7 +8,6 @@
 #include <cstdint>
 #include <functional>
 #include <optional>
-#include <string_view>
 
 #include "foundation/Log.h"
 #include "link/AsyncSerialPort.h"

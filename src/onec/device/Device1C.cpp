@@ -7,7 +7,6 @@
 #include "commands/documents/RegisterMemory.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
-#include "foundation/Format.h"
 #include "foundation/Texts.h"
 #include "onec/Texts1C.h"
 

@@ -1,7 +1,5 @@
 // What 1C sets about a device, and how it reaches the main object.
 
-#include <fmt/format.h>
-
 #include <algorithm>
 #include <limits>
 

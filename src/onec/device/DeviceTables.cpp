@@ -1,6 +1,5 @@
 // What the register keeps in its tables, and what is sent before a document for its tags.
 
-#include "foundation/DriverError.h"
 #include "foundation/PrinterModel.h"
 #include "onec/device/Device1C.h"
 #include "onec/device/Tags1C.h"

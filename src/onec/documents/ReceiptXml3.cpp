@@ -1,12 +1,10 @@
 #include "onec/documents/ReceiptXml3.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "fiscaldata/GS1Barcode.h"
 #include "foundation/Base64.h"
 #include "foundation/CodePage.h"
-#include "foundation/Log.h"
 #include "foundation/Text.h"
 #include "onec/documents/TaxSystems.h"
 #include "onec/documents/XmlFields.h"

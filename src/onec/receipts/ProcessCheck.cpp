@@ -3,8 +3,6 @@
 #include <stdexcept>
 
 #include "commands/documents/RegisterMemory.h"
-#include "foundation/BinUtils.h"
-#include "foundation/DriverError.h"
 #include "foundation/PrinterModel.h"
 #include "onec/device/FieldChanges.h"
 #include "onec/device/FiscalDocument.h"

@@ -2,13 +2,11 @@
 // the register. 1C books the sale by the answer alone.
 #pragma once
 
-#include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
 
 #include "foundation/BinUtils.h"
-#include "foundation/Currency.h"
 #include "onec/device/Device1C.h"
 #include "onec/documents/ReceiptXml.h"
 

@@ -9,7 +9,6 @@
 #include "foundation/BinUtils.h"
 #include "foundation/DriverError.h"
 #include "foundation/Format.h"
-#include "foundation/PrinterModel.h"
 #include "foundation/Texts.h"
 #include "onec/Texts1C.h"
 #include "onec/device/CheckNumbers.h"

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "foundation/BinUtils.h"
+#include "foundation/CodedText.h"
 #include "foundation/DriverError.h"
 #include "foundation/NotifyThread.h"
 #include "foundation/Texts.h"
@@ -16,12 +17,7 @@ namespace talvex {
 
 namespace {
 
-struct Named {
-    std::uint8_t code;
-    std::string_view text;
-};
-
-constexpr Named devices[] = {
+constexpr CodedText devices[] = {
     {100, "scanbat"},
     {150, "burstscan_2"},
     {151, "burstscan_hd"},
@@ -44,7 +40,7 @@ constexpr Named devices[] = {
     {208, "MCC"},
 };
 
-constexpr Named errors[] = {
+constexpr CodedText errors[] = {
     {0, "Ошибок нет"},
     {2, "Сканер занят"},
     {4, "Некорректные параметры в команде"},
@@ -59,10 +55,11 @@ constexpr Named errors[] = {
     {198, "Не установлен ключ AES-128 CMAC для включения индикатора Честный ЗНАК"},
 };
 
-std::string_view textOf(std::span<const Named> names, std::uint8_t code, std::string_view other) {
-    for (const Named& name : names)
-        if (name.code == code) return name.text;
-    return other;
+static_assert(ascending(devices) && ascending(errors));
+
+std::string_view textOf(std::span<const CodedText> names, int code, std::string_view other) {
+    const std::string_view text = findText(names, code);
+    return text.empty() ? other : text;
 }
 
 Bytes exchange(int comNumber, ByteView request) {

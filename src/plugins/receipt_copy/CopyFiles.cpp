@@ -4,10 +4,11 @@
 
 #include <algorithm>
 
+#include "foundation/DriverError.h"
 #include "foundation/Log.h"
 #include "foundation/StorageRoot.h"
+#include "foundation/Text.h"
 #include "platform/Machine.h"
-#include "plugins/receipt_copy/StorageFiles.h"
 
 namespace talvex {
 
@@ -28,6 +29,15 @@ std::string textFileName(const TReceiptDBRec& document, const std::string& stora
 }
 
 }  // namespace
+
+std::string StorageFileName(std::string_view serialNumber) {
+    constexpr std::size_t digits = 16;
+    const auto isPlain = [](char c) {
+        return (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z');
+    };
+    if (!std::ranges::all_of(serialNumber, isPlain)) throw InvalidProperty("SerialNumber");
+    return "FS" + padLeft(serialNumber, digits, '0');
+}
 
 CopyFiles::~CopyFiles() {
     writeWaiting(1s);

@@ -7,12 +7,17 @@
 #include <deque>
 #include <map>
 #include <string>
+#include <string_view>
 
 #include "foundation/TextFile.h"
 #include "plugins/receipt_copy/CopyParams.h"
 #include "plugins/receipt_copy/RecDB.h"
 
 namespace talvex {
+
+// "FS0000000000001234", by which the files of a fiscal storage begin. A number that could lead out
+// of their folder is refused: -9 naming SerialNumber.
+std::string StorageFileName(std::string_view serialNumber);
 
 class CopyFiles {
   public:

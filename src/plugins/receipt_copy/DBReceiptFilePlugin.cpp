@@ -8,6 +8,7 @@
 #include "commands/documents/Documents.h"
 #include "commands/sales/Sales.h"
 #include "commands/storage/Storage.h"
+#include "foundation/CodedText.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/Format.h"
 #include "foundation/Text.h"
@@ -55,13 +56,13 @@ std::optional<int> kindOfCheckType(int type) {
 }
 
 std::string_view unitName(int unit) {
-    constexpr std::pair<int, std::string_view> names[] = {
+    static constexpr CodedText names[] = {
         {0, "шт."},     {10, "г"},       {11, "кг"},     {12, "т"},     {20, "см"},   {21, "дм"},
         {22, "м"},      {30, "кв. см"},  {31, "кв. дм"}, {32, "кв. м"}, {40, "мл"},   {41, "л"},
         {42, "куб. м"}, {50, "кВт * ч"}, {51, "Гкал"},   {70, "сутки"}, {71, "час"},  {72, "мин"},
         {73, "с"},      {80, "Кбайт"},   {81, "Мбайт"},  {82, "Гбайт"}, {83, "Тбайт"}};
-    const auto found = std::ranges::find(names, unit, &std::pair<int, std::string_view>::first);
-    return found == std::end(names) ? "" : found->second;
+    static_assert(ascending(names));
+    return findText(names, unit);
 }
 
 std::string taxSystemName(int system) {
@@ -273,7 +274,8 @@ void TDBReceiptFilePlugin::addItem(const CopiedCommand& command) {
     constexpr int format12 = 4;
     CopiedCommand item = command;
     const bool isFormat12 = register_.formatVersion == format12;
-    if (isFormat12 && item.act != Act::DiscountedItem) {
+    const bool isAdjusted = item.act == Act::DiscountedItem;
+    if (isFormat12 && !isAdjusted) {
         item.text.append(", ").append(unitName(item.measureUnit));
         const auto part = [](const std::string& text) { return textToInteger(text).value_or(0); };
         if (item.isDivided && item.measureUnit == 0)
@@ -284,13 +286,12 @@ void TDBReceiptFilePlugin::addItem(const CopiedCommand& command) {
             item.quantity = {1000};
         }
     }
-    const bool isAdjusted = item.act == Act::DiscountedItem;
     receipt_->sum.add({item.sum.units + (isAdjusted ? item.itemSurcharge.units : 0) -
                        (isAdjusted ? item.itemDiscount.units : 0)});
     if (command.text.starts_with("//")) return;
     receipt_->text.add(item.text);
     ReceiptLines lines = itemLines(item, "", taxLetters(item.taxes));
-    if (item.act == Act::DiscountedItem) {
+    if (isAdjusted) {
         const auto addBeforeSum = [&](const char* title, Currency sum) {
             if (sum.units > 0) lines.insert(lines.end() - 1, {title, CurrencyToStr(sum)});
         };

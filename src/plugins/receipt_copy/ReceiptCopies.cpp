@@ -12,14 +12,12 @@
 #include "foundation/Text.h"
 #include "foundation/Texts.h"
 #include "plugins/PrintLines.h"
-#include "plugins/receipt_copy/CopyParams.h"
-#include "plugins/receipt_copy/StorageFiles.h"
+#include "plugins/receipt_copy/CopyFiles.h"
 
 namespace talvex {
 
 namespace {
 
-constexpr int fileNotFound = -40, documentNotFound = -41;
 constexpr std::size_t storageDigits = 16;
 
 // What the code of a receipt calls its kind, which copies number otherwise; 0 for other documents.
@@ -51,7 +49,8 @@ Path TReceiptCopies::GetDBFileName() {
     if (driver_.SerialNumber.empty() || (!isStorage() && !std::filesystem::exists(file())))
         driver_.Check(storage::FNGetSerial(driver_));
     if (!std::filesystem::exists(file()))
-        RaiseError(fileNotFound, Format("%s %s", GetRes(text::FileNotFound), file().string()));
+        RaiseError(result::FileNotFound,
+                   Format("%s %s", GetRes(text::FileNotFound), file().string()));
     return file();
 }
 
@@ -69,14 +68,14 @@ void TReceiptCopies::DBRecToDriver(const TReceiptDBRec& document) {
 TReceiptDBRec TReceiptCopies::find() {
     const auto number = static_cast<std::uint32_t>(driver_.DocumentNumber);
     const auto document = TRecDB(GetDBFileName()).FindReceipt(number);
-    if (!document) RaiseError(documentNotFound, GetRes(text::DocumentNotFound));
+    if (!document) RaiseError(result::DocumentNotFound, GetRes(text::DocumentNotFound));
     DBRecToDriver(*document);
     return *document;
 }
 
 TReceiptDBRec TReceiptCopies::next() {
     const auto document = shift_ ? shift_->GetNextDocument() : std::nullopt;
-    if (!document) RaiseError(documentNotFound, GetRes(text::DocumentNotFound));
+    if (!document) RaiseError(result::DocumentNotFound, GetRes(text::DocumentNotFound));
     DBRecToDriver(*document);
     return *document;
 }

@@ -2,6 +2,7 @@
 // tells what the register has refused, with its error code.
 #pragma once
 
+#include "plugins/receipt_export/CashFrames.h"
 #include "plugins/receipt_export/CashProtocol.h"
 
 namespace talvex {

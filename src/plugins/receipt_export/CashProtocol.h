@@ -14,7 +14,6 @@
 #include "commands/FiscalPrinter.h"
 #include "foundation/CodePage.h"
 #include "plugins/ReportedCommand.h"
-#include "plugins/receipt_export/CashFrames.h"
 #include "plugins/receipt_export/CashParams.h"
 
 namespace talvex {
@@ -44,7 +43,7 @@ class TCashProtocol {
 
     // The export's own question. After a lost link the rest of the hook asks no more.
     bool ask(FunctionRef<int(TFiscalPrinter&)> question);
-    // Asked for once in a document, since a register may refuse to tell it.
+    // Kept once it is told. A register that refuses is asked again in the next document.
     std::string GetOperatorName(int number);
     void forgetRefusedNames();
     // Of the register's last status; the computer's when that has no valid date.

@@ -22,7 +22,6 @@ class TPosControlProtocol : public TCashProtocol {
     void addHeader();  // of any document
     void openReceipt(std::optional<std::size_t> kind);
     void addItem(std::string_view label, std::string_view taxes);
-    void addAdjustment();
     void addCash(std::string_view title);
     void addClosing();
 

@@ -77,7 +77,7 @@ TEST_F(Authorization, CommandWhoseAnswerIsLostIsNotTriedWithAnotherKey) {
     EXPECT_EQ(device.executed("FF 65"), 1);
 }
 
-TEST_F(Authorization, KeyGoesIntoTheRegisterAndNowhereElse) {
+TEST_F(Authorization, KeyIsKeptAndLeavesNoTraceInTheLog) {
     const Path log = folder.path() / "a.log";
     Logger().SetFileName(log);
     Logger().SetEnabled(true);

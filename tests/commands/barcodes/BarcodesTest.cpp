@@ -8,6 +8,7 @@
 #include "platform/Files.h"
 
 using namespace talvex;
+using emulator::zeros;
 using testing::Each;
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -15,12 +16,6 @@ using testing::IsEmpty;
 using testing::StartsWith;
 
 namespace {
-
-std::string zeros(int count) {
-    std::string all;
-    for (; count > 0; --count) all += " 00";
-    return all;
-}
 
 class Barcodes : public PrinterFixture {
   protected:

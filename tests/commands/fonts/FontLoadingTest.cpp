@@ -5,6 +5,7 @@
 #include "platform/Files.h"
 
 using namespace talvex;
+using emulator::times;
 using testing::ElementsAre;
 using testing::IsEmpty;
 
@@ -20,12 +21,6 @@ class FontLoading : public PrinterFixture {
     void file(const std::string& hex) { replaceFile(printer.FileName, emulator::fromHex(hex)); }
     emulator::Till till{device};
 };
-
-std::string times(int count, const std::string& text) {
-    std::string all;
-    for (; count > 0; --count) all += text;
-    return all;
-}
 
 const std::string head = "53504600 02 0C00 1800";  // two symbols, 12 by 24
 

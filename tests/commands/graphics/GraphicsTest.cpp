@@ -6,6 +6,7 @@
 #include "platform/Files.h"
 
 using namespace talvex;
+using emulator::zeros;
 using testing::ElementsAre;
 using testing::IsEmpty;
 using testing::SizeIs;
@@ -13,12 +14,6 @@ using testing::SizeIs;
 namespace {
 
 constexpr std::string_view password = "1E 00 00 00 ";
-
-std::string zeros(int count) {
-    std::string all;
-    for (; count > 0; --count) all += " 00";
-    return all;
-}
 
 class Graphics : public PrinterFixture {
   protected:

@@ -61,7 +61,7 @@ class MarkingFixture : public PrinterFixture {
     // As the bridge does before anybody can subscribe.
     void watch() {
         TEcrInfo info;
-        ASSERT_EQ(printer.FillEcrInfo(info), EcrInfoResult::Filled);
+        ASSERT_TRUE(printer.FillEcrInfo(info));
         printer.SetBridgeEvents(&watcher);
         sent();
     }

@@ -47,48 +47,4 @@ TEST_F(FiscalMemory, InspectorsPasswordIsShownButNotUsed) {
     EXPECT_EQ(printer.FPassword, 12345);
 }
 
-TEST_F(FiscalMemory, ResetRegisterIsAskedHowItCountsMoney) {
-    ASSERT_EQ(shifts::OpenSession(printer), 0) << printer.ResultCodeDescription;
-    printer.Summ1 = {100'000};
-    ASSERT_EQ(sales::CashIncome(printer), 0) << printer.ResultCodeDescription;
-    ASSERT_EQ(shifts::PrintReportWithCleaning(printer), 0) << printer.ResultCodeDescription;
-    device.misbehave("16", emulator::Fault::Cut);
-    EXPECT_LT(service::ResetSettings(printer), 0) << "but the register has done it";
-    ASSERT_EQ(shifts::OpenSession(printer), 0) << printer.ResultCodeDescription;
-    ASSERT_EQ(sales::CashIncome(printer), 0) << printer.ResultCodeDescription;
-    EXPECT_EQ(sent().back(), "50 1E 00 00 00 0A 00 00 00 00");
-    EXPECT_EQ(till.money(241), 2000);
-}
-
-class Wares : public PrinterFixture {};
-
-TEST_F(Wares, ReachTheSameMoney) {
-    emulator::Till till(device, emulator::Model::Varnok);
-    printer.StringForPrinting = "Чай", printer.Department = 1, printer.Tax1 = 1;
-    printer.WareCode = 7, printer.Price = {105'000};
-    ASSERT_EQ(sales::UpdateWare(printer), 0) << printer.ResultCodeDescription;
-    EXPECT_EQ(sent().back(), "4A 1E 00 00 00 07 00 1A 04 00 00 00 01 01 00 00 00 D7 E0 E9");
-    printer.StringForPrinting.clear(), printer.Price = {}, printer.Department = 0;
-    ASSERT_EQ(sales::ReadWare(printer), 0) << printer.ResultCodeDescription;
-    EXPECT_EQ(printer.StringForPrinting, "Чай");
-    EXPECT_EQ(printer.Price, Currency{105'000});
-    EXPECT_EQ(printer.Department, 1);
-
-    ASSERT_EQ(shifts::OpenSession(printer), 0) << printer.ResultCodeDescription;
-    printer.UseWareCode = true, printer.Quantity = 2;
-    ASSERT_EQ(sales::Sale(printer), 0) << printer.ResultCodeDescription;
-    printer.WareCode = 8;
-    EXPECT_EQ(sales::Sale(printer), 0xD3);
-    sent();
-    printer.WareCode = 65'543;  // 7 in its low 16 bits
-    EXPECT_EQ(sales::Sale(printer), -9);
-    EXPECT_EQ(printer.ResultCodeDescription, "Неверное значение свойства WareCode.");
-    EXPECT_EQ(sales::ReadWare(printer), -9);
-    EXPECT_EQ(printer.ResultCodeDescription, "Неверное значение свойства WareCode.");
-    EXPECT_TRUE(sent().empty());
-    printer.Summ1 = {210'000};
-    ASSERT_EQ(sales::CloseCheck(printer), 0) << printer.ResultCodeDescription;
-    EXPECT_EQ(till.money(241), 2100);
-}
-
 }  // namespace

@@ -5,6 +5,7 @@
 
 using namespace talvex;
 using emulator::Fault;
+using emulator::times;
 using testing::Each;
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -13,12 +14,6 @@ using testing::SizeIs;
 namespace {
 
 using Printer = TFiscalPrinter;
-
-std::string times(int count, const std::string& text) {
-    std::string all;
-    for (int i = 0; i < count; ++i) all += text;
-    return all;
-}
 
 std::size_t bytesOf(const std::string& command) { return (command.size() + 1) / 3; }
 

@@ -12,18 +12,13 @@
 
 using namespace talvex;
 using emulator::Fault;
+using emulator::times;
 using testing::ElementsAre;
 using testing::IsEmpty;
 
 namespace {
 
 const std::string password = " 1E 00 00 00";
-
-std::string times(int count, const std::string& text) {
-    std::string all;
-    for (; count > 0; --count) all += text;
-    return all;
-}
 
 class FiscalReceipts : public PrinterFixture {
   protected:

@@ -2,21 +2,17 @@
 
 #include "commands/PrinterFixture.h"
 #include "commands/sales/Sales.h"
+#include "commands/shifts/Shifts.h"
 #include "emulator/till/Till.h"
 
 using namespace talvex;
+using emulator::zeros;
 using testing::AllOf;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::StartsWith;
 
 namespace {
-
-std::string zeros(int count) {
-    std::string text;
-    for (int i = 0; i < count; ++i) text += " 00";
-    return text;
-}
 
 const std::string bread = "D5 EB E5 E1";
 
@@ -306,6 +302,37 @@ TEST_F(ReceiptsAtTheTill, AdministratorCancelsTheReceiptOfAnother) {
     EXPECT_EQ(printer.RowNumber, 3);
     EXPECT_EQ(printer.GetShortECRStatus(), 0);
     EXPECT_EQ(printer.FECRMode, 2);
+}
+
+class Wares : public PrinterFixture {};
+
+TEST_F(Wares, ReachTheSameMoney) {
+    emulator::Till till(device, emulator::Model::Varnok);
+    printer.StringForPrinting = "Чай", printer.Department = 1, printer.Tax1 = 1;
+    printer.WareCode = 7, printer.Price = {105'000};
+    ASSERT_EQ(sales::UpdateWare(printer), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(sent().back(), "4A 1E 00 00 00 07 00 1A 04 00 00 00 01 01 00 00 00 D7 E0 E9");
+    printer.StringForPrinting.clear(), printer.Price = {}, printer.Department = 0;
+    ASSERT_EQ(sales::ReadWare(printer), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(printer.StringForPrinting, "Чай");
+    EXPECT_EQ(printer.Price, Currency{105'000});
+    EXPECT_EQ(printer.Department, 1);
+
+    ASSERT_EQ(shifts::OpenSession(printer), 0) << printer.ResultCodeDescription;
+    printer.UseWareCode = true, printer.Quantity = 2;
+    ASSERT_EQ(sales::Sale(printer), 0) << printer.ResultCodeDescription;
+    printer.WareCode = 8;
+    EXPECT_EQ(sales::Sale(printer), 0xD3);
+    sent();
+    printer.WareCode = 65'543;  // 7 in its low 16 bits
+    EXPECT_EQ(sales::Sale(printer), -9);
+    EXPECT_EQ(printer.ResultCodeDescription, "Неверное значение свойства WareCode.");
+    EXPECT_EQ(sales::ReadWare(printer), -9);
+    EXPECT_EQ(printer.ResultCodeDescription, "Неверное значение свойства WareCode.");
+    EXPECT_TRUE(sent().empty());
+    printer.Summ1 = {210'000};
+    ASSERT_EQ(sales::CloseCheck(printer), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(till.money(241), 2100);
 }
 
 }  // namespace

@@ -1,6 +1,9 @@
 #include "commands/PrinterFixture.h"
+#include "commands/sales/Sales.h"
 #include "commands/service/Service.h"
+#include "commands/shifts/Shifts.h"
 #include "commands/status/Status.h"
+#include "emulator/till/Till.h"
 #include "platform/Files.h"
 
 using namespace talvex;
@@ -12,13 +15,27 @@ namespace {
 
 class Service : public PrinterFixture {};
 
+TEST_F(Service, ResetRegisterIsAskedHowItCountsMoney) {
+    emulator::Till till(device, emulator::Model::Plain);
+    ASSERT_EQ(shifts::OpenSession(printer), 0) << printer.ResultCodeDescription;
+    printer.Summ1 = {100'000};
+    ASSERT_EQ(sales::CashIncome(printer), 0) << printer.ResultCodeDescription;
+    ASSERT_EQ(shifts::PrintReportWithCleaning(printer), 0) << printer.ResultCodeDescription;
+    device.misbehave("16", emulator::Fault::Cut);
+    EXPECT_LT(service::ResetSettings(printer), 0) << "but the register has done it";
+    ASSERT_EQ(shifts::OpenSession(printer), 0) << printer.ResultCodeDescription;
+    ASSERT_EQ(sales::CashIncome(printer), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(sent().back(), "50 1E 00 00 00 0A 00 00 00 00");
+    EXPECT_EQ(till.money(241), 2000);
+}
+
 TEST_F(Service, PasswordsOfTheServiceCentreHaveEightDigits) {
     device.answer("F3", "F3 00 1E");
     printer.SCPassword = 99'999'999, printer.NewSCPassword = 7;
-    EXPECT_EQ(status::SetSCPassword(printer), 0);
+    EXPECT_EQ(service::SetSCPassword(printer), 0);
     EXPECT_THAT(sent(), Contains("F3 FF E0 F5 05 07 00 00 00"));
     printer.NewSCPassword = 100'000'000;
-    EXPECT_EQ(status::SetSCPassword(printer), -9);
+    EXPECT_EQ(service::SetSCPassword(printer), -9);
     EXPECT_EQ(printer.ResultCodeDescription, "Неверное значение свойства NewSCPassword.");
     EXPECT_THAT(sent(), IsEmpty());
 }

@@ -160,7 +160,7 @@ TEST_F(Shifts, BridgeHearsOfEachShiftAndCashierOnce) {
     shifts::PrintReportWithCleaning(printer);
     EXPECT_THAT(bridge.events, ElementsAre()) << "knows no such register";
     TEcrInfo info;
-    EXPECT_EQ(printer.FillEcrInfo(info), EcrInfoResult::Filled);
+    EXPECT_TRUE(printer.FillEcrInfo(info));
     EXPECT_EQ(shifts::OpenSession(printer), 0);
     EXPECT_NE(shifts::OpenSession(printer), 0);
     device.answer("FF 0C", "FF 0C 00");

@@ -4,18 +4,13 @@
 #include "emulator/till/Till.h"
 
 using namespace talvex;
+using emulator::times;
+using emulator::zeros;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
 
 namespace {
-
-std::string repeated(const std::string& byte, int count) {
-    std::string text;
-    for (int i = 0; i < count; ++i) text += " " + byte;
-    return text;
-}
-std::string zeros(int count) { return repeated("00", count); }
 
 class Slip : public PrinterFixture {
   protected:
@@ -59,7 +54,7 @@ TEST_F(Slip, CommandsCarryLayoutAndFields) {
         {slip::ChargeStandard, "75" + P + " 01" + sum},
         {slip::CloseStandard,
          "77" + P + " 03 10 27 00 00 00" + zeros(15) + " F4 01 04 00 00 00" + tea},
-        {slip::Configure, "78" + P + " F4 01 BC 02 00" + repeated("18", 199)},
+        {slip::Configure, "78" + P + " F4 01 BC 02 00" + times(199, " 18")},
         {&TFiscalPrinter::WithPassword<0x79>, "79" + P},
         {slip::FillLine, "7A" + P + " 05 D7 E0 E9"},
         {slip::ClearLine, "7B" + P + " 05"},
@@ -118,8 +113,7 @@ TEST_F(Slip, IntervalsAreKeptForEachLine) {
     EXPECT_EQ(slip::SetInterval(printer), 0);
     slip::SetAllIntervals(printer, {1, 2, 3});
     EXPECT_EQ(slip::Configure(printer), 0);
-    EXPECT_THAT(sent(),
-                ElementsAre("78" + P + zeros(5) + " 01 02 03" + repeated("18", 195) + " 07"));
+    EXPECT_THAT(sent(), ElementsAre("78" + P + zeros(5) + " 01 02 03" + times(195, " 18") + " 07"));
     printer.IntervalNumber = 2;
     EXPECT_EQ(slip::GetInterval(printer), 0);
     EXPECT_EQ(printer.IntervalValue, 2);

@@ -35,7 +35,7 @@ TEST_F(EcrInfo, IsReadOnceAndLeavesTheHostsValuesAlone) {
     printer.DocumentNumber = 77;
     printer.ValueOfFieldString = "host";
     printer.InvalidParam("host");
-    ASSERT_EQ(printer.FillEcrInfo(info), EcrInfoResult::Filled);
+    ASSERT_TRUE(printer.FillEcrInfo(info));
     EXPECT_EQ(info.ecrSerial + "/" + info.ecrInn + "/" + info.ecrRegNumber + "/" + info.fnSerial,
               "0001/7701234567/RNM/FN");
     EXPECT_EQ(info.fnValidityDate + " " + info.fnVersion, "2027-03-31 00:00:00 fn 1.2");
@@ -49,20 +49,20 @@ TEST_F(EcrInfo, IsReadOnceAndLeavesTheHostsValuesAlone) {
     EXPECT_EQ(printer.ResultCode, -9);
 
     sent();
-    EXPECT_EQ(printer.FillEcrInfo(info), EcrInfoResult::Filled);
+    EXPECT_TRUE(printer.FillEcrInfo(info));
     EXPECT_THAT(sent(), testing::ElementsAre("11 1E 00 00 00"));
     printer.Disconnect();
     tables.values[{18, 1, 1}] = "0002";
-    EXPECT_EQ(printer.FillEcrInfo(info), EcrInfoResult::Filled);
+    EXPECT_TRUE(printer.FillEcrInfo(info));
     EXPECT_EQ(info.ecrSerial, "0002") << "another register may hang on the line";
 }
 
 TEST_F(EcrInfo, FailureIsRepairedByTheNextCall) {
     device.answer("FF 63", "FF 63 4F");
-    EXPECT_EQ(printer.FillEcrInfo(info), EcrInfoResult::Failed);
+    EXPECT_FALSE(printer.FillEcrInfo(info));
     EXPECT_EQ(info.ecrSerial, "");
     device.answer("FF 63", "FF 63 00 10 27 00 00 E8 03 00 00");
-    EXPECT_EQ(printer.FillEcrInfo(info), EcrInfoResult::Filled);
+    EXPECT_TRUE(printer.FillEcrInfo(info));
     EXPECT_EQ(device.executed("FF 04"), 1);
 }
 
@@ -71,17 +71,10 @@ TEST_F(EcrInfo, FirmwareThatWantsAPasswordGetsItForThisOnly) {
                   "11 00 1E 54 33 73 1C 01 02 17 01 05 00 D3 03 04 00 00 31 30 01 00 01 02 17 19 "
                   "0C 1A 0C 00 00 01 4E 61 BC 00 07 00 00 08 01 05 87 83 07 CB 01 00");
     printer.ServicePassword = 0x11223344;
-    EXPECT_EQ(printer.FillEcrInfo(info), EcrInfoResult::Filled);
+    EXPECT_TRUE(printer.FillEcrInfo(info));
     EXPECT_EQ(device.executed("FF 01 44 33 22 11"), 1);
     service::Beep(printer);
     EXPECT_EQ(device.executed("13 1E 00 00 00"), 1);
-}
-
-TEST_F(EcrInfo, GivesUpWaitingForABusyHost) {
-    const std::lock_guard guard(printer.CallLock());
-    EcrInfoResult result = EcrInfoResult::Filled;
-    std::jthread([&] { result = printer.FillEcrInfo(info); }).join();
-    EXPECT_EQ(result, EcrInfoResult::DriverBusy);
 }
 
 }  // namespace

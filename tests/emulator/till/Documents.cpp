@@ -1,7 +1,5 @@
 #include "emulator/till/Documents.h"
 
-#include <algorithm>
-
 #include "emulator/till/Letters.h"
 
 namespace emulator {

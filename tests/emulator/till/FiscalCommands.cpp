@@ -2,14 +2,11 @@
 
 #include <algorithm>
 
-#include "emulator/till/Letters.h"
 #include "emulator/till/Sales.h"
 
 namespace emulator {
 
 namespace {
-
-constexpr int tagBlocks = 1;  // the type of loaded blocks that hold tags or a marking code
 
 std::int64_t sumIn(Fields& fields) { return static_cast<std::int64_t>(fields.number(5)); }
 

@@ -90,10 +90,6 @@ void printLine(State& state, Fields& fields, Bytes&) {
 }
 
 // What the till draws itself stands on the tape as what it says.
-void printNumber(State& state, Fields& fields, Bytes&) {
-    state.tape.line("[" + std::to_string(fields.number(5)) + "]");
-}
-
 void printText(State& state, Fields& fields, Bytes&) {
     fields.take(5);  // its looks
     state.tape.line("[" + fields.text(fields.left()) + "]");
@@ -127,13 +123,19 @@ void hashFont(State& state, Fields&, Bytes& answer) {
 void resetFont(State& state, Fields&, Bytes&) { state.graphics.font.clear(); }
 
 constexpr Command commands[] = {
-    {0x4D, 7, 7, Prints, printLarge},     {0x4E, 6, any, Anybody, loadLarge},
-    {0x4F, 4, 4, Prints, drawScaled},     {0xC0, 41, 41, Anybody, loadLine},
-    {0xC1, 2, 2, Prints, draw},           {0xC2, 5, 5, Prints, printNumber},
-    {0xC3, 4, 5, Prints, drawLines},      {0xC4, 42, any, Anybody, loadLines},
-    {0xC5, 3, any, Prints, printLine},    {0xCB, 6, any, Prints, printText},
-    {0xDE, 10, 10, Prints, printLoaded},  {0xFE03, 5, any, NoPassword, loadSymbol},
-    {0xFE09, 4, 4, NoPassword, hashFont}, {0xFE0A, 4, 4, NoPassword, resetFont},
+    {0x4D, 7, 7, Prints, printLarge},
+    {0x4E, 6, any, Anybody, loadLarge},
+    {0x4F, 4, 4, Prints, drawScaled},
+    {0xC0, 41, 41, Anybody, loadLine},
+    {0xC1, 2, 2, Prints, draw},
+    {0xC3, 4, 5, Prints, drawLines},
+    {0xC4, 42, any, Anybody, loadLines},
+    {0xC5, 3, any, Prints, printLine},
+    {0xCB, 6, any, Prints, printText},
+    {0xDE, 10, 10, Prints, printLoaded},
+    {0xFE03, 5, any, NoPassword, loadSymbol},
+    {0xFE09, 4, 4, NoPassword, hashFont},
+    {0xFE0A, 4, 4, NoPassword, resetFont},
 };
 
 }  // namespace

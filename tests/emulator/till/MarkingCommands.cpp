@@ -13,7 +13,6 @@ namespace emulator {
 
 namespace {
 
-constexpr int tagBlocks = 1;  // the type of loaded blocks that hold tags or a marking code
 constexpr int passed = 0x0F;  // all that the server checks
 
 void check(State& state, Fields& fields, Bytes& answer) {

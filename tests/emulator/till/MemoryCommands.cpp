@@ -1,8 +1,6 @@
 // The fiscal memory: who the register belongs to, and the totals of all closed shifts. And the list
 // of wares.
 
-#include <algorithm>
-
 #include "emulator/till/Letters.h"
 #include "emulator/till/Shifts.h"
 

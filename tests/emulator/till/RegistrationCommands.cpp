@@ -1,7 +1,5 @@
 // The life of the fiscal storage: documents that are begun, registration, settlements, its end.
 
-#include <algorithm>
-
 #include "emulator/till/Documents.h"
 
 namespace emulator {

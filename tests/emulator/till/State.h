@@ -29,6 +29,8 @@ struct Marking {
     std::optional<std::size_t> reading{};            // from where in the first of them
 };
 
+inline constexpr int tagBlocks = 1;  // the type of loaded blocks that hold tags or a marking code
+
 struct State {
     std::string version = "10";  // of the firmware, two letters
     int build = 550;

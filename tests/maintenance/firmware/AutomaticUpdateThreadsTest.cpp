@@ -4,8 +4,6 @@
 #include <fmt/format.h>
 #include <sys/mount.h>
 
-#include <list>
-
 #include "commands/sales/Sales.h"
 #include "commands/service/Service.h"
 #include "commands/shifts/Shifts.h"

@@ -5,7 +5,6 @@
 #include "TestFolder.h"
 #include "emulator/QuomService.h"
 #include "foundation/BinUtils.h"
-#include "foundation/Secrets.h"
 #include "foundation/StorageRoot.h"
 #include "maintenance/firmware/QuomClient.h"
 #include "platform/Date.h"

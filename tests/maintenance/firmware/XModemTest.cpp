@@ -9,7 +9,6 @@
 
 using namespace talvex;
 using emulator::Slip;
-using testing::HasSubstr;
 
 namespace {
 

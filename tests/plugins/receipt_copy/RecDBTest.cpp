@@ -6,14 +6,12 @@
 
 #include "TestFolder.h"
 #include "foundation/DriverError.h"
+#include "plugins/receipt_copy/CopyFiles.h"
 #include "plugins/receipt_copy/CopyFixture.h"
 #include "plugins/receipt_copy/RecDB.h"
-#include "plugins/receipt_copy/StorageFiles.h"
 
 using namespace talvex;
 using namespace std::chrono_literals;
-using testing::HasSubstr;
-using testing::StartsWith;
 
 namespace {
 

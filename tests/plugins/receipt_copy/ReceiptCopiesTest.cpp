@@ -4,9 +4,7 @@
 #include "plugins/receipt_copy/ReceiptCopies.h"
 
 using namespace talvex;
-using testing::ElementsAre;
 using testing::HasSubstr;
-using testing::Not;
 
 namespace {
 

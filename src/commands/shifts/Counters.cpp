@@ -1,4 +1,4 @@
-// Reports of the shift that change nothing, and the register's counters.
+// The register's counters and their names.
 
 #include "commands/FiscalPrinter.h"
 #include "commands/shifts/Shifts.h"
@@ -9,10 +9,10 @@ namespace talvex::shifts {
 namespace {
 
 // Hosts show the names in lists of all numbers, known or not.
-std::string nameOr(std::string_view unknown, FunctionRef<std::string()> name) try {
+std::string nameOrMark(FunctionRef<std::string()> name) try {
     return name();
 } catch (const EDriverError&) {
-    return std::string(unknown);
+    return "?";
 }
 
 }  // namespace
@@ -29,17 +29,13 @@ int GetWareBaseCashRegs(TFiscalPrinter& p) {
 }
 
 std::string NameCashReg(TFiscalPrinter& p) {
-    return nameOr("?", [&] { return p.KnownModel().GetCashRegName(p.RegisterNumber); });
+    return nameOrMark([&] { return p.KnownModel().GetCashRegName(p.RegisterNumber); });
 }
 std::string NameCashRegEx(TFiscalPrinter& p) {
-    return nameOr("?", [&] { return p.KnownModel().GetCashRegNameEx(p.RegisterNumber); });
+    return nameOrMark([&] { return p.KnownModel().GetCashRegNameEx(p.RegisterNumber); });
 }
 std::string NameOperationReg(TFiscalPrinter& p) {
-    return nameOr("?", [&] { return p.KnownModel().GetOperRegName(p.RegisterNumber); });
-}
-
-int JournalOperation(TFiscalPrinter& p) {
-    return p.Send(p.Cmd(0xDF).Password().Byte(p.OperationType, 0, 1));
+    return nameOrMark([&] { return p.KnownModel().GetOperRegName(p.RegisterNumber); });
 }
 
 }  // namespace talvex::shifts
