@@ -3,6 +3,7 @@
 //
 //     shop SERIAL-DEVICE ADDRESS PORT
 
+#include <cstdint>
 #include <cstdlib>
 #include <iostream>
 
@@ -54,7 +55,7 @@ void changeWelcome(const Register& till, const char* welcome) {
     std::cout << "\", now with \"" << till.get(&Driver::Get_ValueOfFieldString) << "\"\n";
 }
 
-constexpr CURRENCY roubles(LONGLONG amount) { return {amount * 10'000}; }
+constexpr CURRENCY roubles(std::int64_t amount) { return {amount * 10'000}; }
 
 // A whole day with one customer.
 void sell(const Register& till) {

@@ -119,12 +119,12 @@ class TFiscalPrinter : public TDriverState {
     int SendAuth(const Command& command);         // and for a fiscal document, with its proof
     // The same for what needs an open shift. One that can't be sent opens none.
     int sendInSession(const Command& command, bool isAuthorized = false);
-    int onDriver(
-        FunctionRef<void(IPrinterDriver&)> work);  // no command; what it throws becomes the result
     int LoadBarcodeData(int blockType, ByteView data);      // into the register's buffer
     int sendLoaded(ByteView data, const Command& command);  // a command that takes it from there
     // What belongs to an item has failed: the text begins by saying that the item itself is sold.
     int failBehindItem(int code);
+    // For what is no command of the register. What the work throws becomes the result.
+    int onDriver(FunctionRef<void(IPrinterDriver&)> work);
 
     // Results and state
     int ClearResult();
@@ -190,6 +190,7 @@ class TFiscalPrinter : public TDriverState {
     int GetShortECRStatus();
     int GetECRStatus();
     int GetDeviceMetrics();
+    int ReadSerialNumber();
     int ReadErrorDescription();
     int SendLongData();
     bool GetCapGetShortECRStatus() const { return IsProtocolAtLeast(1, 2); }
@@ -262,9 +263,6 @@ class TFiscalPrinter : public TDriverState {
     void WriteTableStr(int table, int row, int field, const std::string& value);
     int writeCell(int table, int row, int field, const std::string& value);  // returns its result
     TFieldStruct describeField(int table, int field);
-
-    // Identity and service
-    int ReadSerialNumber();
 
     // What the marking-code bridge tells of this register; false when the register did not tell
     // all. The host finds all properties as they were.

@@ -1,5 +1,6 @@
 // What 1C:Enterprise shows to a cashier. Fetched through GetRes like the texts of
-// foundation/Texts.h, unless they go to the register.
+// foundation/Texts.h, unless they go to the register. WrongTaxRate, InvalidPassword and LogoLoaded
+// are shown as they stand.
 #pragma once
 
 #include <string_view>

@@ -1,5 +1,6 @@
 // What 1C:Enterprise sets about a device. Every standard fills the same record, each the fields
-// that it knows.
+// that it knows. Nothing depends on LogEnabled, CloseSession, BarcodeFirstLine, QRCodeHeight,
+// ODIsMarking, ODIsPawnshop, ODIsAssurance and KgKKTUrl: 1C may set them all the same.
 #pragma once
 
 #include <array>
