@@ -1,6 +1,11 @@
 // What stands under the name of a fetched firmware is complete, and made for the register.
 
 #include <gmock/gmock.h>
+#include <signal.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <thread>
 
 #include "TestFolder.h"
 #include "maintenance/firmware/FirmwareStore.h"
