@@ -1,6 +1,6 @@
-// Owners for what the object model hands out: interface pointers, texts and variants that free
-// themselves, and text as UTF-8. For C++ only; C programs find nothing here. Header only; like any
-// C++ value, one object belongs to one thread at a time.
+// The object model for C++: an object's members as C++ values, and owners for interface pointers,
+// texts and variants, which free themselves. For C++ only; C programs find nothing here. Header
+// only; like any C++ value, one object belongs to one thread at a time.
 #pragma once
 
 #ifdef __cplusplus
@@ -80,7 +80,7 @@ class Variant : public VARIANT {
     void swap(Variant& other) noexcept { std::swap<VARIANT>(*this, other); }
 };
 
-// Why the last call on this thread has failed.
+// Why the last call on this thread has failed. Reading it takes it away.
 inline std::string lastErrorText() {
     String description;
     GetErrorInfo(nullptr, description.receive());
@@ -94,7 +94,9 @@ inline std::string lastErrorText() {
 //     if (till.run(&ITalvex49::Beep) != 0)
 //         std::cerr << till.get(&ITalvex49::Get_ResultCodeDescription);
 //
-// A member that cannot do even that throws std::runtime_error.
+// Amounts are CURRENCY{1'200'000} for 120 roubles. Methods with parameters are called through `->`.
+// What fails without a result code, such as a property that cannot be read, throws
+// std::runtime_error with the reason.
 template <class Interface>
 class Ptr {
   public:
@@ -135,11 +137,11 @@ class Ptr {
         } else if constexpr (std::is_same_v<Host, VARIANT_BOOL>) {
             expect((pointer_->*property)(value ? VARIANT_TRUE : VARIANT_FALSE));
         } else {
-            expect((pointer_->*property)(static_cast<Host>(value)));
+            expect((pointer_->*property)(value));  // no cast: a plain number is no amount
         }
     }
     template <class Owner>
-    LONG run(HRESULT (Owner::*method)(LONG*)) const {
+    [[nodiscard]] LONG run(HRESULT (Owner::*method)(LONG*)) const {
         return get(method);
     }
 
@@ -159,7 +161,7 @@ class Ptr {
     static void expect(HRESULT result) {
         if (SUCCEEDED(result)) return;
         const std::string text = lastErrorText();
-        throw std::runtime_error(text.empty() ? "result " + std::to_string(result) : text);
+        throw std::runtime_error(text.empty() ? "the call failed" : text);
     }
 
     Interface* pointer_ = nullptr;

@@ -33,13 +33,13 @@ std::string innText(const TFiscalPrinter& printer, ByteView bytes) {
     return numberText(bytes, model.GetCapInnLeadingZeros() ? model.GetInnDigitCount() : 0);
 }
 
-namespace {
-
 std::uint16_t layoutCode(ByteView command) {
     if (command.empty()) return 0;
     const bool series = command[0] == 0xFF || command[0] == 0xFE || command[0] == 0xF7;
     return series && command.size() > 1 ? command[0] << 8 | command[1] : command[0];
 }
+
+namespace {
 
 void apply(TFiscalPrinter& printer, const AnswerLayout& layout, const Answer& whole) {
     CheckMinLength(whole.payload, layout.start + layout.least);

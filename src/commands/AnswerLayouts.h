@@ -5,6 +5,8 @@
 
 namespace talvex {
 
+std::uint16_t layoutCode(ByteView command);  // by which its answer is known
+
 // Null for an answer that has no layout: it changes nothing but the result.
 const AnswerLayout* findAnswerLayout(ByteView command);
 

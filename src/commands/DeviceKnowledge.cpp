@@ -87,6 +87,8 @@ int TFiscalPrinter::GetSummFactor() {
     return known_.FSummFactor;
 }
 
+// The same for all models. A register that can't be reached fails here, before the command is
+// built.
 int TFiscalPrinter::GetQuantityFactor() {
     GetModel();
     return 1000;

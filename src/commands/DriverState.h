@@ -599,6 +599,8 @@ struct CopiedState {
 // What the register last told the host of its state and its fonts. It stays when a saved state
 // comes back, and what the driver asks on its own account leaves it alone.
 struct HeardState {
+    Bytes FRxData;  // its last answer
+
     std::int32_t PortNumber{};
     std::uint16_t FPrintWidth{};
     std::uint8_t FFontCount{};
@@ -672,7 +674,6 @@ struct KeptState {
     std::int32_t ErrorCode{};
     std::string MethodName;
     std::string PropertyName;
-    Bytes FRxData;
 
     // Connection and settings
     std::int32_t FCurrentProtocolType{};

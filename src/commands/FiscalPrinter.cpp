@@ -6,7 +6,6 @@
 #include "commands/storage/BegunTag.h"
 #include "commands/storage/FormatChange.h"
 #include "commands/storage/OperatorExchange.h"
-#include "foundation/AES.h"
 #include "foundation/Folders.h"
 #include "foundation/Secrets.h"
 #include "foundation/StorageRoot.h"

@@ -53,8 +53,8 @@ bool isTaxCommand(std::uint16_t code) {
 
 // What plug-ins ask about a receipt, the shift and the register.
 bool isQuestion(std::uint16_t code) {
-    constexpr std::uint16_t codes[] = {0x11,   0x1A,   0x1B,   0x1F,   0x26,  0x89,
-                                       0xFF01, 0xFF02, 0xFF09, 0xFF0A, 0xFF40};
+    constexpr std::uint16_t codes[] = {0x11,   0x1A,   0x1B,   0x1F,   0x26,   0x89,
+                                       0xFF01, 0xFF02, 0xFF09, 0xFF0A, 0xFF40, 0xFEF4};
     return std::find(std::begin(codes), std::end(codes), code) != std::end(codes);
 }
 
@@ -269,7 +269,7 @@ void TFiscalPrinter::inOneRound(FunctionRef<void()> hooks) {
 void TFiscalPrinter::exchange(TCommandRec& record) {
     if (!heardInRound_) return exchangeNow(record);
     // Anything else may change what the register would say.
-    if (!isQuestion(codeOf(record.Command))) {
+    if (!isQuestion(layoutCode(record.Command))) {
         heardInRound_->clear();
         return exchangeNow(record);
     }
@@ -407,7 +407,7 @@ int TFiscalPrinter::RestoreState() {
 
 void TFiscalPrinter::keepHostValues(FunctionRef<void()> work) {
     const Kept kept(static_cast<CopiedState&>(*this), static_cast<HeardState&>(*this), savedState_,
-                    FRxData, fieldMin_, fieldMax_, systemFailed_);
+                    fieldMin_, fieldMax_, systemFailed_);
     work();
 }
 

@@ -61,7 +61,7 @@ void resetLostMemory(const Ptr<I>& driver) try {
 int systemPassword(const Ptr<I>& driver) {
     constexpr LONG defaultSysPassword = 37;
     driver.set(&I::Set_ModelParamNumber, defaultSysPassword);
-    driver.run(&I::ReadModelParamValue);
+    (void)driver.run(&I::ReadModelParamValue);
     Variant value = driver.get(&I::Get_ModelParamValue);
     const bool known = value.vt != VT_EMPTY && SUCCEEDED(VariantChangeType(&value, &value, VT_I4));
     return known ? value.lVal : DefaultSysPassword;
@@ -135,7 +135,7 @@ void TSearchPort::search(const TSearchOptions& options, std::stop_token stop) {
             state.BaudRate = rate;
             state.BaudRateText = std::to_string(IntToBaudRate(rate));
         });
-        driver.run(&I::Disconnect);
+        (void)driver.run(&I::Disconnect);
         driver.set(&I::Set_Timeout, driver.get(&I::Get_SearchTimeout));
         answer = driver.run(&I::GetDeviceMetrics);
         if (answer != result::NoConnection && answer != result::OtherFailure) break;
@@ -160,7 +160,7 @@ void TSearchPort::search(const TSearchOptions& options, std::stop_token stop) {
             state.DeviceFound = true;
         });
     }
-    driver.run(&I::UnlockPort);
+    (void)driver.run(&I::UnlockPort);
 }
 
 TDeviceSearch::TDeviceSearch(bool doTechReset, bool shortSearch) {

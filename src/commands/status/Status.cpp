@@ -6,7 +6,6 @@
 #include <talvex/talvex.h>
 
 #include "commands/FiscalPrinter.h"
-#include "foundation/CodePage.h"
 #include "foundation/Format.h"
 #include "foundation/Texts.h"
 #include "foundation/Vocabulary.h"

@@ -6,7 +6,6 @@
 
 #include "commands/AnswerFields.h"
 #include "foundation/BinUtils.h"
-#include "foundation/CodePage.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/Text.h"
 

@@ -31,7 +31,7 @@ class TMainObject {
     template <class Interface, class Host, class Value>
     void set(HRESULT (Interface::*property)(Host), const Value& value) const {
         if constexpr (std::is_same_v<Host, CURRENCY>) {
-            object_.set(property, CURRENCY{Currency(value).units});
+            object_.set(property, CURRENCY{value.units});
         } else {
             object_.set(property, value);
         }

@@ -2,7 +2,7 @@
 // and make it. Each standard has documents of its own for it.
 //
 //     registration::MakeReport(device, OperationType, ParametersFiscal, {.fields = ...},
-//     [&](FieldChanges&) {
+//                              [&](FieldChanges&) {
 //         ...  // begins the report and sends its tags, where a standard does
 //     });
 #pragma once

@@ -50,7 +50,7 @@ void TDriver1Cst11::OpenDevice(TDevice1C& device) {
 }
 
 // UserPassword, CloseSession, BufferStrings, BarcodeFirstLine, QRCodeHeight and EnableLog are only
-// offered: nothing depends on them.
+// offered: nothing depends on them, but a UserPassword must be a number.
 std::vector<SettingsPage1C> TDriver1Cst11::Settings() {
     SettingsGroup1C device = {
         "Параметры связи",

@@ -1,13 +1,9 @@
 #include "commands/PrinterFixture.h"
 #include "commands/memory/FiscalMemory.h"
 #include "commands/paper/Paper.h"
-#include "commands/sales/Sales.h"
-#include "commands/service/Service.h"
-#include "commands/shifts/Shifts.h"
 #include "emulator/till/Till.h"
 
 using namespace talvex;
-using testing::ElementsAre;
 using testing::StartsWith;
 
 namespace {

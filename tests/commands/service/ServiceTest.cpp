@@ -2,7 +2,6 @@
 #include "commands/sales/Sales.h"
 #include "commands/service/Service.h"
 #include "commands/shifts/Shifts.h"
-#include "commands/status/Status.h"
 #include "emulator/till/Till.h"
 #include "platform/Files.h"
 
