@@ -1,5 +1,5 @@
-// The serial ports over pseudo-terminals: the register's, the one for simple devices, and
-// the list of them.
+// The serial ports over pseudo-terminals: the register's, the one for simple devices, and the list
+// of them.
 
 #include <gmock/gmock.h>
 #include <sys/ioctl.h>

@@ -1,6 +1,5 @@
 // What dfu-util finds in place of the system's libusb: a bus whose devices are folders, so that a
-// test sees every byte that the program writes. emulator/Firmware.h tells what lies in
-// them.
+// test sees every byte that the program writes. emulator/Firmware.h tells what lies in them.
 
 #include <libusb-1.0/libusb.h>
 

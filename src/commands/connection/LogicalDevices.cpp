@@ -3,24 +3,20 @@
 
 namespace talvex::connection {
 
-int AddLD(TFiscalPrinter& p) {
-    return p.guarded([&] { p.Devices().AddLD(); });
+namespace {
+
+int atDevices(TFiscalPrinter& p, void (TLogicDevices::*action)()) {
+    return p.guarded([&] { (p.Devices().*action)(); });
 }
-int DeleteLD(TFiscalPrinter& p) {
-    return p.guarded([&] { p.Devices().DeleteLD(); });
-}
-int EnumLD(TFiscalPrinter& p) {
-    return p.guarded([&] { p.Devices().EnumLD(); });
-}
-int GetActiveLD(TFiscalPrinter& p) {
-    return p.guarded([&] { p.Devices().GetActiveLD(); });
-}
-int GetParamLD(TFiscalPrinter& p) {
-    return p.guarded([&] { p.Devices().GetParamLD(); });
-}
-int SetParamLD(TFiscalPrinter& p) {
-    return p.guarded([&] { p.Devices().SetParamLD(); });
-}
+
+}  // namespace
+
+int AddLD(TFiscalPrinter& p) { return atDevices(p, &TLogicDevices::AddLD); }
+int DeleteLD(TFiscalPrinter& p) { return atDevices(p, &TLogicDevices::DeleteLD); }
+int EnumLD(TFiscalPrinter& p) { return atDevices(p, &TLogicDevices::EnumLD); }
+int GetActiveLD(TFiscalPrinter& p) { return atDevices(p, &TLogicDevices::GetActiveLD); }
+int GetParamLD(TFiscalPrinter& p) { return atDevices(p, &TLogicDevices::GetParamLD); }
+int SetParamLD(TFiscalPrinter& p) { return atDevices(p, &TLogicDevices::SetParamLD); }
 
 int SetActiveLD(TFiscalPrinter& p) {
     TLogicDevices& devices = p.Devices();
@@ -30,7 +26,7 @@ int SetActiveLD(TFiscalPrinter& p) {
     if (!device) return p.InvalidParam("LDNumber");
     if (devices.FActiveLDNumber != devices.FLDNumber) p.Disconnect();
     return p.guarded([&] {
-        devices.FActiveLDNumber = devices.FLDNumber;
+        devices.SetActiveLD();
         p.Log().Debug(
             "Apply LD params: COM {}, baud rate {}, connection {}, protocol {}, {} {} {}, {} ms",
             device->FLDComNumber, device->FLDBaudRate, device->FLDConnectionType,

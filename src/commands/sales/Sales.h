@@ -74,7 +74,7 @@ int MasterPayCreateMac(TFiscalPrinter& p);
 
 // One of the sums, without zeros behind it.
 template <auto sum>
-std::string Text(TFiscalPrinter& p) {
+std::string SumAsString(TFiscalPrinter& p) {
     return Format("%s", p.*sum);
 }
 

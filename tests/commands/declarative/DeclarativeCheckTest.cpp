@@ -73,8 +73,6 @@ TEST_F(Declarative, ReceiptGoesOutAsTheHostDescribesIt) {
     std::vector<std::string> commands = sentFrom("8D");
     ASSERT_GT(commands.size(), 8);
     commands.resize(8);
-    std::string zeros;
-    for (int i = 0; i < 106; ++i) zeros += " 00";
     EXPECT_THAT(commands,
                 testing::ElementsAre(
                     "8D 1E 00 00 00 00",
@@ -82,7 +80,8 @@ TEST_F(Declarative, ReceiptGoesOutAsTheHostDescribesIt) {
                     "FF 46 1E 00 00 00 01 60 E3 16 00 00 00 1A 04 00 00 00 FF FF FF FF FF FF FF FF "
                     "FF FF 01 00 04 01 D7 E0 E9",
                     "FF 4D 1E 00 00 00 CD 04 06 00 1D 00 00 00 00 00", "89 1E 00 00 00",
-                    "FF 01 1E 00 00 00", "FF 45 1E 00 00 00 D0 07 00 00 00" + zeros + " 01"));
+                    "FF 01 1E 00 00 00",
+                    "FF 45 1E 00 00 00 D0 07 00 00 00" + emulator::zeros(106) + " 01"));
     EXPECT_THAT(printer.DeclarativeOutput,
                 StartsWith(R"({"status":"done","result":{"number":12,"fp":"4063516280",)"
                            R"("datetime":"2024-03-05T14:07:00.000Z","change":4.25,)"));
@@ -97,10 +96,9 @@ TEST_F(Declarative, EachSumHasItsPlaceInTheClosing) {
         "items":[{"name":"Чай","price":15.22,"quantity":1,"vat_type":1}]})"),
               0)
         << printer.ResultCodeDescription;
-    std::string unused;
-    for (int sum = 3; sum <= 13; ++sum) unused += " 00 00 00 00 00";
     EXPECT_THAT(sent(),
-                testing::Contains("FF 45 1E 00 00 00 65 00 00 00 00 CA 00 00 00 00" + unused +
+                testing::Contains("FF 45 1E 00 00 00 65 00 00 00 00 CA 00 00 00 00" +
+                                  emulator::zeros(11 * 5) +
                                   " 2F 01 00 00 00 94 01 00 00 00 F9 01 00 00 00 07 0B 00 00 00 00 "
                                   "0C 00 00 00 00 0D 00 00 00 00 0E 00 00 00 00 0F 00 00 00 00 "
                                   "10 00 00 00 00 02"));

@@ -60,6 +60,9 @@ TEST_F(Journal, CommandsCarryTheirFields) {
         EXPECT_THAT(sent(), ElementsAre(emulator::toHex({static_cast<std::uint8_t>(code)}) +
                                         " 1E 00 00 00" + fields));
     }
+    printer.RNM = "1234567890123";
+    journal::Send(printer, 0xED);
+    EXPECT_THAT(sent(), ElementsAre("ED 1E 00 00 00 " + taxpayer + " CB 04 FB 71 1F 01"));
 }
 
 TEST_F(Journal, ValuesOutsideTheirFieldsAreNotSent) {

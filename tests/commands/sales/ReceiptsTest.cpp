@@ -106,8 +106,8 @@ TEST_F(Receipts, OperationsAsBytes) {
     EXPECT_EQ(printer.Summ1, Currency{100'000}) << "the subtotal";
     EXPECT_EQ(printer.KPKStr, "12");
     EXPECT_EQ(printer.DocumentNumber, 8);
-    EXPECT_EQ(sales::Text<&TFiscalPrinter::Summ1>(printer), "10");
-    EXPECT_EQ(sales::Text<&TFiscalPrinter::Summ4>(printer), "0.0049");
+    EXPECT_EQ(sales::SumAsString<&TFiscalPrinter::Summ1>(printer), "10");
+    EXPECT_EQ(sales::SumAsString<&TFiscalPrinter::Summ4>(printer), "0.0049");
 }
 
 TEST_F(Receipts, WhatFitsNoFieldIsNotSent) {
