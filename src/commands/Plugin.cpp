@@ -7,6 +7,19 @@
 
 namespace talvex {
 
+namespace {
+
+thread_local int withheld = 0;
+
+}  // namespace
+
+void Withhold(int code, std::string_view text) {
+    ++withheld;
+    RaiseError(code, text);
+}
+
+int withheldCommands() { return withheld; }
+
 void TDriverPlugins::call(FunctionRef<void()> work) try {
     printer_.keepHostValues(work);
 } catch (const std::exception& error) {

@@ -9,6 +9,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <string_view>
 #include <vector>
 
 #include "platform/FunctionRef.h"
@@ -45,6 +46,11 @@ class IDriverPlugin {
     virtual void LoadFile() {}
     virtual void SaveFile() {}
 };
+
+// A hook's last word on a command, which is not sent. It raises: the register is not asked for a
+// text, and the driver does not try again on its own account.
+[[noreturn]] void Withhold(int code, std::string_view text);
+int withheldCommands();  // on this thread so far: whoever gets a mere result code compares them
 
 class TDriverPlugins {
   public:

@@ -174,10 +174,12 @@ int TFiscalPrinter::DoSend(const Bytes& command, bool isAuthorized) {
 
     const int attempts = isRepeatable(code) ? std::max(connectionParams_.CommandRetryCount, 1) : 1;
     for (int attempt = 1;; ++attempt) {
+        const int withheld = withheldCommands();
         const int result = SendCommand(command, isAuthorized);
-        const bool repeats = result > 0 && attempt < attempts;
+        const bool isRefused = result > 0 && withheldCommands() == withheld;
+        const bool repeats = isRefused && attempt < attempts;
         // Ahead of the plug-ins: what they ask makes the register forget its last error.
-        if (!repeats && wantsErrorText(code, result)) askForErrorText(result);
+        if (isRefused && !repeats && wantsErrorText(code, result)) askForErrorText(result);
         receipts_.behind(*this, code, result);
         if (PluginsEnabled) plugins_.AfterCommand(code);
         if (!repeats) return result;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <stdexcept>
 
+#include "commands/Plugin.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
 #include "foundation/Format.h"
@@ -102,6 +103,7 @@ int DocumentOnce::make(FunctionRef<int()> command) {
     note(owed);  // the program may not live to see the answer
     constexpr int attempts = 3;
     for (int attempt = 1;; ++attempt) {
+        const int withheld = withheldCommands();
         const int code = command();
         if (code == result::Success) return finish();
         if (code > result::Success && code != refusal::StorageSilent) {
@@ -109,6 +111,10 @@ int DocumentOnce::make(FunctionRef<int()> command) {
             return code;
         }
         const std::string failure = device_.lastFailure();
+        if (withheldCommands() != withheld) {
+            erase(call_);
+            RaiseError(code, failure);
+        }
         logger.Debug("No answer ({}), looking for the document", code);
         try {
             device_.comeBack();

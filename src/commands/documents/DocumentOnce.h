@@ -51,7 +51,7 @@ class DocumentOnce {
     // Runs the command that makes the document. Gives its result, which is a success also when only
     // the answer was lost. When nothing was made without an answer, or nobody can tell, that is an
     // exception. A receipt that is still open then is closed again first: cancelled, it would cost
-    // the customer his time, and perhaps another payment.
+    // the customer his time, and perhaps another payment. Not so behind a plug-in's Withhold.
     int make(FunctionRef<int()> command);
 
   private:

@@ -42,6 +42,8 @@ struct CardPayment {
     std::int64_t rrn = 0;
     std::string slip;
     std::string terminal;  // its address, unless it has forgotten how it ended
+
+    bool operator==(const CardPayment&) const = default;
 };
 
 // A document that was sent to a cloud service.

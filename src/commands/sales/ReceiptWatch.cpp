@@ -17,6 +17,15 @@ bool isWithinReceipt(Act act) {
            act == Act::Storno || act == Act::Discount || act == Act::Surcharge;
 }
 
+// Older registers know only the full status.
+bool hasReceiptOpen(TFiscalPrinter& printer) {
+    const bool isShort = printer.GetCapGetShortECRStatus();
+    const std::size_t modeAt = isShort ? 3 : 13;
+    const Bytes status = printer.Ask(printer.Cmd(isShort ? 0x10 : 0x11).Password(), patience);
+    CheckMinLength(status, modeAt + 1);
+    return (status[modeAt] & 0x0F) == mode::ReceiptOpen;
+}
+
 }  // namespace
 
 void ReceiptWatch::ahead(TFiscalPrinter& printer, std::uint16_t command) try {
@@ -26,6 +35,7 @@ void ReceiptWatch::ahead(TFiscalPrinter& printer, std::uint16_t command) try {
     if (!matters) return;
     if (isUnknown_) learn(printer);
     closing_.reset();
+    if (isInDoubt_ && isOpen()) note(hasReceiptOpen(printer));
     if (!closesReceipt(command) || !printer.KnownModel().GetCapFN()) return;
     // What it will come to, since another program may make the next document instead.
     const Bytes answer = printer.Ask(printer.Cmd(0x89).Password(), patience);
@@ -45,11 +55,15 @@ void ReceiptWatch::behind(TFiscalPrinter& printer, std::uint16_t command, int re
     const Act act = actOf(command);
     const bool ends = closesReceipt(command) || cancelsReceipt(command);
     if (!ends && !isWithinReceipt(act) && !needsNoReceipt(act)) {
+        const bool isStatus = result == result::Success && (command == 0x10 || command == 0x11);
+        if (isStatus) isInDoubt_ = false;
+        if (isStatus && isOpen() && printer.FECRMode != mode::ReceiptOpen) note(false);
         const bool isBack = result == result::Success && printer.Known().FGetECRStatus;
         if (isBack && isUnknown_ && closing_) learn(printer);
         return;
     }
     if (result < result::Success || result == refusal::StorageSilent) isUnknown_ = true;
+    if (ends) isInDoubt_ = result > result::Success;
     if (result != result::Success) return;
     // Nobody could ask, or the register has begun anew by itself.
     if (isUnknown_ || needsNoReceipt(act)) note(false);
@@ -63,9 +77,7 @@ void ReceiptWatch::behind(TFiscalPrinter& printer, std::uint16_t command, int re
 void ReceiptWatch::learn(TFiscalPrinter& printer) {
     if (closing_ && !printer.Known().FGetECRStatus)
         return printer.keepHostValues([&] { printer.Check(printer.GetECRStatus()); });
-    const Bytes status = printer.Ask(printer.Cmd(0x10).Password(), patience);
-    CheckMinLength(status, 4);
-    const bool isOpen = (status[3] & 0x0F) == mode::ReceiptOpen;
+    const bool isOpen = hasReceiptOpen(printer);
     if (!isOpen && closing_) {
         const auto read = [&](std::uint32_t number) {
             return documents::Read(printer, number, patience);
@@ -97,7 +109,7 @@ void ReceiptWatch::tellOfClosing(TFiscalPrinter& printer, const StoredDocument& 
 void ReceiptWatch::note(bool isOpen) {
     if (isOpen_ && !isOpen) ++unseenEnds_;
     isOpen_ = isOpen;
-    isUnknown_ = false;
+    isUnknown_ = isInDoubt_ = false;
     closing_.reset();
 }
 

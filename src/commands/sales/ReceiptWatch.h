@@ -5,7 +5,8 @@
 // When an answer was lost, the register is asked as soon as it is back, or ahead of the next
 // command that matters. A receipt that turns out to be closed ends like any other: plug-ins hear of
 // its closing now, and endReceipt is called. What has been gathered of others is to be dropped, see
-// hasLostOne.
+// hasLostOne. A restart also shows in any status, and one is asked for behind a closing or a
+// cancelling that was refused.
 #pragma once
 
 #include <cstdint>
@@ -47,6 +48,7 @@ class ReceiptWatch {
     TLogger logger_{"ReceiptWatch"};
     int unseenEnds_ = 0;
     bool isOpen_ = true, isUnknown_ = true;  // an earlier program may have left one
+    bool isInDoubt_ = false;                 // the register has refused to end it
     std::optional<Closing> closing_;         // the last one, where there is a fiscal storage
 };
 

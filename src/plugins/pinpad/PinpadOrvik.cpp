@@ -205,7 +205,8 @@ std::optional<TPinpadOutcome> TPinpadOrvik::OutcomeSince(std::int64_t lastRRN,
                                                          std::int64_t kopecks) try {
     waitUntilIdle("Pinpad: Выполняется предыдущая операция");
     const std::int64_t rrn = readIfTold(RRN), sum = readIfTold(Sum);
-    if (rrn == lastRRN) return std::nullopt;
+    // One that had no RRN before has none after a restart either, but no longer knows the sum.
+    if (rrn == lastRRN && (rrn != 0 || sum != 0)) return std::nullopt;
     if (sum != 0 && sum != kopecks) return TPinpadOutcome();
     if (rrn != 0) return readOutcome();
     // One that was reset or replaced knows of no failure, either.

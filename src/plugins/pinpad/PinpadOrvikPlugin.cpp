@@ -14,6 +14,7 @@
 #include "foundation/DeviceValues.h"
 #include "foundation/Format.h"
 #include "foundation/PluginSettings.h"
+#include "foundation/PrinterError.h"
 #include "foundation/Texts.h"
 #include "platform/HttpsClient.h"
 #include "plugins/PrintLines.h"
@@ -82,14 +83,19 @@ std::int64_t TPinpadOrvikPlugin::paid(std::uint16_t command, std::size_t first,
 }
 
 // Whether the register will take the payments. It rounds a discount in its own way and may let the
-// kopecks of a total go; what it takes without a charge is given away.
-bool TPinpadOrvikPlugin::fitsReceipt(std::uint16_t command) {
+// kopecks of a total go; what it takes without a charge is given away. So only a closing whose
+// cards exceed the subtotal is left for it to refuse.
+bool TPinpadOrvikPlugin::fitsReceipt(std::uint16_t command, std::int64_t byCard) {
     constexpr std::int64_t rouble = 100;
     const std::int64_t cash = paid(command, 1, 1), others = paid(command, 2, 16);
     const bool hasDiscount = !closesFiscally(command) && driver_.DiscountOnCheck != 0;
     driver_.Check(sales::CheckSubTotal(driver_));
     const std::int64_t total = toKopecks(totalOf(driver_, command, driver_.Summ1));
-    return others <= total + hasDiscount && cash + others > total - rouble;
+    const bool isTooMuch = others > total + hasDiscount;
+    if (!isTooMuch && cash + others > total - rouble) return true;
+    if (byCard > toKopecks(driver_.Summ1)) return false;
+    const int code = isTooMuch ? refusal::CashlessTooMuch : refusal::PaidTooLittle;
+    Withhold(code, GetErrorDescription(code, driver_.KnownModel().GetCapFN()));
 }
 
 void TPinpadOrvikPlugin::BeforeCommand(std::uint16_t command) {
@@ -109,14 +115,15 @@ void TPinpadOrvikPlugin::BeforeCommand(std::uint16_t command) {
     if (payment && closesReceipt(command)) payment = settled(*payment);
     if (payment) slip_ = payment->slip;
     if (cancelsReceipt(command)) return;
+    if (payment) seen_ = payment;
     if (payment && payment->kopecks != kopecks)
-        RaiseError(result::OtherFailure,
-                   Format(GetRes("Pinpad: По этому чеку картой уже оплачено %s"),
-                          toText(payment->kopecks)));
+        Withhold(result::OtherFailure,
+                 Format(GetRes("Pinpad: По этому чеку картой уже оплачено %s"),
+                        toText(payment->kopecks)));
     // A sale returned by card is paid back at the terminal, by the cashier.
     constexpr int sale = 0, purchase = 1;
     if (payment || kopecks == 0 || (kind != sale && kind != purchase)) return;
-    if (!fitsReceipt(command)) return;  // the register will refuse
+    if (!fitsReceipt(command, kopecks)) return;  // the register will refuse
     if (hasNoPaper) driver_.Check(driver_.letPrinterFinish());
     const MachineLock held = takeTerminal();
     pay(document, kind == purchase, kopecks);
@@ -125,10 +132,10 @@ void TPinpadOrvikPlugin::BeforeCommand(std::uint16_t command) {
 
 // The cashier reads it, and looks whether the customer has paid, before he tries again.
 void TPinpadOrvikPlugin::failOnce(const std::string& what) {
-    RaiseError(result::OtherFailure,
-               Format(GetRes("Pinpad: %s. Проверьте, списаны ли деньги: повторное закрытие чека "
-                             "проведет новую оплату"),
-                      what));
+    Withhold(result::OtherFailure,
+             Format(GetRes("Pinpad: %s. Проверьте, списаны ли деньги: повторное закрытие чека "
+                           "проведет новую оплату"),
+                    what));
 }
 
 // What has been paid for the receipt that is open. One that is handed over whole may have been
@@ -141,24 +148,34 @@ std::optional<CardPayment> TPinpadOrvikPlugin::earlier(int document, bool paysBy
         failOnce(GetRes("Запись о прежней оплате картой не читается"));
     }
     const std::string& call = CardPaysFor::call();
+    if (const auto ofHost = find({})) {
+        // A receipt with an earlier number may have been closed without an answer. But no closing
+        // follows a payment that is not done, and our own would have shown in the fiscal storage.
+        const bool isUnclosed =
+            !ofHost->isDone || (wasLost && ofHost == seen_ && driver_.KnownModel().GetCapFN());
+        if (ofHost->document == document ? wasLost || !call.empty() : isUnclosed)
+            takeFromReceipt(CardPayment::lostReceipt);
+        if (paysByCard) tellOfLost();
+    }
     std::optional<CardPayment> paid = find(call);
     if (!paid) return std::nullopt;
-    if (call.empty() && wasLost && paid->document == document) {
-        paid->document = CardPayment::lostReceipt;
-        takeFromReceipt(CardPayment::lostReceipt);
-    }
-    const bool wasMeant = paid->document == CardPayment::lostReceipt;
     const bool isMeant =
         call.empty() ? paid->document == document : std::time(nullptr) - paid->startedAt < longest;
     if (isMeant) return paid;
     if (!paysByCard) return std::nullopt;
     paid = settled(*paid);
-    if (!paid) return std::nullopt;
-    end(*paid);
-    // The register has lost the receipt, and the same customer may stand there with another one.
-    if (wasMeant)
-        failOnce(Format(GetRes("Чек, оплаченный картой на %s, не закрыт"), toText(paid->kopecks)));
+    if (paid) end(*paid);
     return std::nullopt;
+}
+
+// The receipt is gone, and the same customer may stand there with another one.
+void TPinpadOrvikPlugin::tellOfLost() {
+    std::optional<CardPayment> paid = find({});
+    if (!paid || paid->document != CardPayment::lostReceipt) return;
+    paid = settled(*paid);
+    if (!paid) return;
+    end(*paid);
+    failOnce(Format(GetRes("Чек, оплаченный картой на %s, не закрыт"), toText(paid->kopecks)));
 }
 
 void TPinpadOrvikPlugin::pay(int document, bool isRefund, std::int64_t kopecks) {
@@ -177,11 +194,12 @@ void TPinpadOrvikPlugin::pay(int document, bool isRefund, std::int64_t kopecks) 
         payment.isDone = true;
         payment.rrn = rrn;
         payment.slip = slip;
-    } catch (const ENotCharged&) {
+    } catch (const ENotCharged& error) {
         erase(payment.call);
-        throw;
+        Withhold(error.ErrorCode(), error.what());
     }
     slip_ = payment.slip;
+    seen_ = payment;
     note(payment);
 }
 
@@ -276,11 +294,13 @@ void TPinpadOrvikPlugin::AfterCommand(std::uint16_t command) {
     if (!hasPayments_ || !HandlesBefore(command)) return;
     logger.Debug("AfterCommand.begin {:02X}", command);
     if (closesReceipt(command) && slip_) erase(CardPaysFor::call());
-    // The host itself has cancelled the receipt that it had made. What was handed over whole may
-    // come again, until the register makes another document.
-    if (cancelsReceipt(command) && slip_) takeFromReceipt(CardPayment::noReceipt);
+    // The host itself has cancelled the receipt that it had made; unless it knew of the payment,
+    // that is as if the register had lost it. What was handed over whole may come again, until the
+    // register makes another document.
+    if (cancelsReceipt(command) && slip_)
+        takeFromReceipt(find({}) == seen_ ? CardPayment::noReceipt : CardPayment::lostReceipt);
     for (const CardPayment& payment : recall(registerNumber()).payments)
-        if (payment.isDone &&
+        if (payment.isDone && payment.document != CardPayment::lostReceipt &&
             (closesReceipt(command) || payment.document == CardPayment::noReceipt))
             end(payment);
     if (closesReceipt(command) && slip_) {

@@ -42,10 +42,11 @@ class TPinpadOrvikPlugin : public IDriverPlugin {
   private:
     std::string registerNumber();
     std::optional<CardPayment> earlier(int document, bool paysByCard);
+    void tellOfLost();
     [[noreturn]] static void failOnce(const std::string& what);
     TPinpadOrvik terminal() const;
     std::int64_t paid(std::uint16_t command, std::size_t first, std::size_t last) const;
-    bool fitsReceipt(std::uint16_t command);
+    bool fitsReceipt(std::uint16_t command, std::int64_t byCard);
     void pay(int document, bool isRefund, std::int64_t kopecks);
     MachineLock takeTerminal();
     void settle(const std::string& number, const CardPayment& unfinished) const;
@@ -61,10 +62,11 @@ class TPinpadOrvikPlugin : public IDriverPlugin {
     TPinpadOrvikParams params_;
     // Of the receipt that is being closed or cancelled: nothing when no card was charged for it.
     std::optional<std::string> slip_;
-    std::string delayedSlip_;    // of a closed receipt, until it is printed
-    bool hasSucceeded_ = false;  // a command of this call
-    bool hasPayments_ = false;   // of this receipt or of others
-    int unseenEnds_ = 0;         // of receipts: see ReceiptWatch
+    std::optional<CardPayment> seen_;  // the last one that a closing of this object found done
+    std::string delayedSlip_;          // of a closed receipt, until it is printed
+    bool hasSucceeded_ = false;        // a command of this call
+    bool hasPayments_ = false;         // of this receipt or of others
+    int unseenEnds_ = 0;               // of receipts: see ReceiptWatch
 };
 
 }  // namespace talvex

@@ -8,6 +8,7 @@
 #include <unistd.h>
 
 #include <atomic>
+#include <functional>
 #include <map>
 #include <mutex>
 #include <stdexcept>
@@ -68,6 +69,12 @@ class CardTerminal {
         isDeclined_ = false;
     }
 
+    void whileCardPays(std::function<void()> event) {  // once
+        const std::lock_guard guard(mutex_);
+        event_ = std::move(event);
+    }
+
+    int asked() const { return asked_; }  // to charge a card, whatever came of it
     std::vector<std::string> ledger() const {
         const std::lock_guard guard(mutex_);
         return ledger_;
@@ -89,9 +96,18 @@ class CardTerminal {
             request.push_back(byte);
             if (request.size() == 2) expected += request[0] + request[1] * 256;
         }
-        for (const std::uint8_t byte : emulator::fromHex(answerTo(emulator::toHex(request))))
+        const std::string answer = answerTo(emulator::toHex(request));
+        const bool charges = request[2] == 0xF1 && request[3] == 3;
+        asked_ += charges;
+        if (const auto event = charges ? takeEvent() : nullptr) event();
+        for (const std::uint8_t byte : emulator::fromHex(answer))
             if (!passes() || send(line, &byte, 1, MSG_NOSIGNAL) != 1) return false;
-        return request[2] != 0xF1 || request[3] != 3 || !cutsBehindCharge_.exchange(false);
+        return !charges || !cutsBehindCharge_.exchange(false);
+    }
+
+    std::function<void()> takeEvent() {
+        const std::lock_guard guard(mutex_);
+        return std::exchange(event_, nullptr);
     }
 
     std::string answerTo(const std::string& request) {
@@ -132,6 +148,8 @@ class CardTerminal {
     std::map<std::string, std::string> refusals_;
     std::vector<std::string> ledger_, requests_;
     std::string sum_ = nothing;
+    std::function<void()> event_;
+    std::atomic<int> asked_ = 0;
     std::atomic<bool> declines_ = false, cutsBehindCharge_ = false;
     bool isDeclined_ = false;
     std::atomic<int> polls_ = 1;  // while an operation lasts

@@ -11,6 +11,7 @@
 #include "commands/shifts/Shifts.h"
 #include "emulator/till/Till.h"
 #include "foundation/CodePage.h"
+#include "foundation/PrinterError.h"
 #include "foundation/StorageRoot.h"
 #include "platform/MachineLock.h"
 #include "plugins/pinpad/CardTerminal.h"
@@ -269,6 +270,75 @@ TEST_F(Pinpad, APaymentIsNotThatOfTheReceiptAfterALostOne) {
     EXPECT_THAT(terminal.ledger(), ElementsAre(charged));
     EXPECT_EQ(sales::CloseCheck(printer), 0) << printer.ResultCodeDescription;
     EXPECT_THAT(terminal.ledger(), ElementsAre(charged, charged));
+}
+
+// The register itself tells of it, by a refusal or by its mode.
+TEST_F(Pinpad, ARestartWhileTheCardPaysIsNoticed) {
+    for (const bool hostAsks : {false, true}) {
+        SCOPED_TRACE(hostAsks);
+        const auto charges = terminal.ledger().size();
+        if (hostAsks) device.answer("85", "85 50", 1);  // and the wait for the printer sees it
+        terminal.whileCardPays([&] { till.loseReceipt(); });
+        EXPECT_GT(sales::CloseCheck(printer), 0);
+        if (hostAsks) sales::CashIncome(printer);  // which takes the receipt's number
+        sell();
+        EXPECT_EQ(sales::CloseCheck(printer), -8);
+        EXPECT_THAT(printer.ResultCodeDescription, HasSubstr("картой на 1234.56, не закрыт"));
+        EXPECT_EQ(sales::CloseCheck(printer), 0) << printer.ResultCodeDescription;
+        EXPECT_EQ(terminal.ledger().size(), charges + 2);
+        sell();
+    }
+}
+
+// It stays open, and one question shows that, also where there is no short status.
+TEST_F(Pinpad, ARefusedClosingLosesNoReceipt) {
+    for (const int minorProtocol : {14, 1}) {
+        SCOPED_TRACE(minorProtocol);
+        device.setModel(4, 1, minorProtocol);
+        if (minorProtocol == 1) device.answer("10", "10 37");
+        printer.Disconnect();
+        printer.Connect();
+        const auto charges = terminal.ledger().size();
+        device.answer("85", "85 4A", 1);
+        EXPECT_GT(sales::CloseCheck(printer), 0);
+        sent();
+        printer.Summ1 = {};
+        EXPECT_EQ(sales::Discount(printer), 0) << printer.ResultCodeDescription;
+        EXPECT_EQ(sales::Discount(printer), 0) << printer.ResultCodeDescription;
+        EXPECT_EQ(sent().size(), 3u);
+        EXPECT_EQ(sales::CloseCheck(printer), 0) << printer.ResultCodeDescription;
+        EXPECT_EQ(terminal.ledger().size(), charges + 1);
+        sell();
+    }
+}
+
+// A register that rounds otherwise than the driver would take any of these.
+TEST_F(Pinpad, NoClosingGoesOutWhoseChargeWasWithheld) {
+    const struct {
+        const char* name;
+        double discount;
+        int rounding;
+        std::int64_t card;  // kopecks, of 1234.56
+        int result;
+        bool isCharged;
+    } rows[] = {{"more than the rounded total", 0, 56, 123'456, 0x4D, false},
+                {"more than the discounted total", 10, 0, 123'456, 0x4D, false},
+                {"too little", 0, 0, 100'000, 0x45, false},
+                {"more than the subtotal: the register decides", 0, 0, 123'460, 0, false},
+                {"with a surcharge", -10, 0, 135'802, 0, true}};
+    device.answer("85", "85 00 1E 00 00 00 00 00");
+    device.answer("FF 45", "FF 45 00 00 00 00 00 00 0C 00 00 00 78 56 34 F2");
+    for (const auto& [name, discount, rounding, card, result, isCharged] : rows) {
+        SCOPED_TRACE(name);
+        const int asked = terminal.asked(), closings = closed() + device.executed("FF 45");
+        printer.DiscountOnCheck = discount, printer.RoundingSumm = rounding;
+        printer.Summ2 = {card * 100};
+        EXPECT_EQ((rounding ? sales::FNCloseCheckEx : sales::CloseCheck)(printer), result);
+        EXPECT_EQ(printer.ResultCodeDescription, GetErrorDescription(result, true));
+        EXPECT_EQ(closed() + device.executed("FF 45"), closings + (result == 0));
+        EXPECT_EQ(terminal.asked(), asked + isCharged);
+    }
+    EXPECT_EQ(device.executed("6B"), 0) << "the register knows of no error";
 }
 
 // The driver cancels it, and the host hands it in again.
