@@ -180,6 +180,22 @@ TEST_F(Shop3, UsesTwoRegistersInTurns) {
     EXPECT_THAT(second.device.takeCommands(), Each(with("1F 00 00 00")));
 }
 
+// It has the settings of the register that was connected before it, and may ask that one.
+TEST_F(Shop3, ConfusesNoRegistersOverADeviceInTheWeb) {
+    Till first, second;
+    EXPECT_EQ(connect(second), "1");
+    EXPECT_EQ(connect(first), "2");
+    second.till.setMoney(241, 20'000);
+    for (const bool isUsed : {false, true}) {
+        EXPECT_THAT(status("2"), HasSubstr("CashBalance=\"0\""));
+        object->call("УстановитьПараметр", {Variant("KgKKTEnabled"), Variant(true)});
+        ASSERT_EQ(object->call("Подключить", {Variant()}), "True");
+        const Variant id(object->out[0]);
+        if (isUsed) object->call("НапечататьКопиюЧека", {id, Variant("1")});
+        EXPECT_THAT(status("1"), HasSubstr("CashBalance=\"200\"")) << isUsed;
+    }
+}
+
 TEST_F(Shop3, KeepsPasswordsOutOfTheLog) {
     Till shop;
     shop.till.set(2, 30, 1, "87654321");

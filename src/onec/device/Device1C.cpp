@@ -48,9 +48,8 @@ TDevice1C::~TDevice1C() {
     }
 }
 
-void TDevice1C::Disconnect() {
-    if (!Params.KgKKTEnabled && !Params.ODEnabled) driver_.always(&ITalvex49::Disconnect);
-}
+// One in the web, too: a few of its operations ask the register that its settings name.
+void TDevice1C::Disconnect() { driver_.always(&ITalvex49::Disconnect); }
 
 void TDevice1C::Check(int code, std::string_view prefix) {
     if (code == result::Success) return;

@@ -90,6 +90,7 @@ TDevice1C& TDriver1C::SelectDevice(const std::string& deviceID) {
 }
 
 TDevice1C& TDriver1C::Connect(FunctionRef<void(TDevice1C&)> open) {
+    if (selected_) selected_->Disconnect();
     selected_ = &AddWorking(open);
     return *selected_;
 }
