@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "commands/FiscalPrinter.h"
+#include "commands/Kept.h"
 #include "commands/Patience.h"
 #include "commands/sales/Sales.h"
 #include "commands/service/Service.h"
@@ -15,6 +16,24 @@
 #include "foundation/Texts.h"
 
 namespace talvex {
+
+namespace {
+
+// The date is the host's, or else the register's own, when an earlier program has set it.
+int confirmAwaitedDate(TFiscalPrinter& p) {
+    const int code = shifts::ConfirmDate(p);
+    if (code <= result::Success && code != result::InvalidProperty) return code;
+    DATE today = p.FECRDate;
+    p.keepHostValues([&] {
+        if (p.GetECRStatus() == result::Success) today = p.FECRDate;
+    });
+    if (today == p.FECRDate) return code;
+    const Kept date(p.FECRDate);
+    p.FECRDate = today;
+    return shifts::ConfirmDate(p);
+}
+
+}  // namespace
 
 int TFiscalPrinter::ContinuePrint() { return WithPassword<0xB0>(); }
 
@@ -64,7 +83,7 @@ int TFiscalPrinter::ResetECR() {
                 code = storage::FNInterruptFiscalDocumentReading(*this);
                 break;
             case mode::DateAwaited:
-                code = shifts::ConfirmDate(*this);
+                code = confirmAwaitedDate(*this);
                 break;
             case mode::ReceiptOpen:
                 code = sales::CancelCheck(*this);

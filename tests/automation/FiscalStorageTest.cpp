@@ -1,6 +1,9 @@
 // From an empty fiscal storage to a closed shift, through the public members. The ledger is what
 // the tax office would read.
 
+#include <regex>
+#include <sstream>
+
 #include "Host.h"
 #include "emulator/till/Till.h"
 
@@ -109,6 +112,51 @@ TEST_F(FiscalStorage, HoldsEveryDocumentOnce) {
     EXPECT_EQ(sale.part(1020).whole(), 23'000);
     EXPECT_EQ(sale.part(1084).part(1085).text(), "Столик");
     EXPECT_EQ(sale.part(1084).part(1086).text(), "7");
+}
+
+// The full status has numbers, a date and a time of its own, under the same names.
+TEST_F(FiscalStorage, TellsTheSameWhateverStatusTheDriverAsksFor) {
+    using I = ITalvex49;
+    // The setting, the last exchange, what only the short status tells, and the firmware's
+    // versions.
+    const std::regex mayDiffer(
+        "(StatusCommand|ECR(In|Out)put|.*Voltage|XState|QuantityOfOperations|PreviousECRMode|"
+        "PrinterHeadTemperature|(ECR|FM)(Soft.*|Build))=.*");
+    std::vector<std::vector<std::string>> seen;
+    const int port = device.listen();
+    for (const auto command :
+         {STATUS_COMMAND_SHORT, STATUS_COMMAND_DRIVER_SELECTION, STATUS_COMMAND_LONG}) {
+        SCOPED_TRACE(command);
+        emulator::Till same(device);
+        same.setOperations(152, 700);
+        driver = createDriver();
+        connectTo(port);
+        driver->Set_StatusCommand(command);
+        driver->Set_AutoOpenSession(VARIANT_TRUE);
+        driver.set(&I::Set_SerialNumber, "ITEM1");
+        std::vector<std::string>& values = seen.emplace_back();
+        const auto look = [&](const std::string& step) {
+            std::istringstream lines(properties());
+            for (std::string line; std::getline(lines, line);)
+                if (!std::regex_match(line, mayDiffer)) values.push_back(step + ": " + line);
+        };
+        run(&I::WaitForPrinting);
+        look("the first wait");
+        for (const std::string shift : {"closed", "open"}) {
+            item(1, "Чай", 1, 100);
+            EXPECT_EQ(driver.get(&I::Get_SerialNumber), "ITEM1") << shift;
+            look("an item, the shift " + shift);
+        }
+        pay(200);
+        EXPECT_EQ(driver.get(&I::Get_DocumentNumber), 3);
+        look("a closing");
+        run(&I::FNPrintDocument);
+        EXPECT_EQ(driver.get(&I::Get_DocumentNumber), 3);
+        look("a printed document");
+        ASSERT_EQ(values.size(), seen[0].size());
+        for (std::size_t i = 0; i < values.size(); ++i) EXPECT_EQ(values[i], seen[0][i]);
+        driver = {};
+    }
 }
 
 }  // namespace

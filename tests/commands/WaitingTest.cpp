@@ -5,6 +5,7 @@
 #include "commands/PrinterFixture.h"
 #include "commands/sales/Sales.h"
 #include "commands/shifts/Shifts.h"
+#include "emulator/till/Till.h"
 #include "foundation/DriverError.h"
 
 using namespace talvex;
@@ -77,6 +78,24 @@ TEST_F(Waiting, AsksAsTheRegisterAndTheHostWish) {
         EXPECT_EQ(sales::Sale(printer), 0) << printer.ResultCodeDescription;
         EXPECT_THAT(sent(), testing::Contains(question));
     }
+}
+
+// The date that awaits confirmation is the host's, or today's, set by a program that has ended.
+TEST_F(Waiting, ResetConfirmsTheDate) {
+    using namespace std::chrono;
+    emulator::Till till(device);
+    till.setClock(sys_days(2024y / 3 / 5));
+    for (const int StatusCommand : {0, 1, 2})
+        for (const bool isOwn : {false, true}) {
+            SCOPED_TRACE(fmt::format("{} {}", StatusCommand, isOwn));
+            printer.StatusCommand = StatusCommand;
+            ASSERT_EQ(printer.GetECRStatus(), 0);
+            printer.FECRDate += isOwn;
+            ASSERT_EQ(shifts::SetDate(printer), 0) << printer.ResultCodeDescription;
+            if (!isOwn) printer.FECRDate = 0;
+            ASSERT_EQ(printer.ResetECR(), 0) << printer.ResultCodeDescription;
+            EXPECT_EQ(printer.FECRMode, 4);
+        }
 }
 
 }  // namespace

@@ -106,6 +106,7 @@ int SafeOpenSession(TFiscalPrinter& p) {
     if (const int code = p.guarded([&] { finishClockCorrection(p); })) return code;
     if (p.FECRMode != mode::ShiftClosed) return result::Success;
     p.Log().Debug("Автоматическое открытие смены по настройке");
+    const Kept serial(p.SerialNumber);  // of the item that is being sold, for its code
     int code = OpenSession(p);
     // Such a register opens the shift with its first receipt.
     if (code == refusal::UnknownCommand) code = p.ClearResult();

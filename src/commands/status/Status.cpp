@@ -6,6 +6,7 @@
 #include <talvex/talvex.h>
 
 #include "commands/FiscalPrinter.h"
+#include "commands/Kept.h"
 #include "foundation/Format.h"
 #include "foundation/Texts.h"
 #include "foundation/Vocabulary.h"
@@ -22,12 +23,25 @@ std::string lookUp(int number, int first, std::span<const std::string_view> text
     return Format(GetRes(unknown), number);
 }
 
+// What it tells beyond the short one stands in properties that hold the host's document or item.
+int fullStatusAsShort(TFiscalPrinter& p) {
+    const Kept host(p.FLogicalNumber, p.DocumentNumber, p.PortNumber, p.FECRDate, p.FECRTime,
+                    p.ECRSerial, p.SerialNumber, p.SessionNumber, p.FFreeRecordInFM,
+                    p.RegistrationNumber, p.FreeRegistration, p.ECRINN, p.INN, p.FFMMode,
+                    p.FLastFMRecordType, p.SKNOStatus);
+    const std::uint8_t flags = p.FFMFlags, moreFlags = p.FFMFlagsEx;
+    const int code = p.GetECRStatus();
+    p.SetFMFlags(flags);
+    p.SetFMFlagsEx(moreFlags);
+    return code;
+}
+
 }  // namespace
 
 int GetStatus(TFiscalPrinter& p) {
     if (p.StatusCommand == STATUS_COMMAND_SHORT) return p.GetShortECRStatus();
-    if (p.StatusCommand == STATUS_COMMAND_LONG) return p.GetECRStatus();
-    return p.GetCapGetShortECRStatus() ? p.GetShortECRStatus() : p.GetECRStatus();
+    if (p.StatusCommand == STATUS_COMMAND_LONG) return fullStatusAsShort(p);
+    return p.GetCapGetShortECRStatus() ? p.GetShortECRStatus() : fullStatusAsShort(p);
 }
 
 std::string ECRModeDescription(TFiscalPrinter& p) { return GetECRModeDescription(p.FullECRMode); }

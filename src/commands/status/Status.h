@@ -10,6 +10,8 @@ class TFiscalPrinter;
 
 namespace status {
 
+// The mode, for the driver's own waits, by the command that StatusCommand names. Either changes
+// only what the short status tells, and the firmware's versions.
 int GetStatus(TFiscalPrinter& p);
 
 std::string ECRModeDescription(TFiscalPrinter& p);
