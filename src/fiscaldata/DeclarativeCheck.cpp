@@ -11,6 +11,7 @@
 #include <stdexcept>
 #include <string_view>
 
+#include "fiscaldata/OutsideJson.h"
 #include "fiscaldata/TagValue.h"
 #include "foundation/Base64.h"
 #include "foundation/BinUtils.h"
@@ -390,7 +391,7 @@ TCheckItemRec itemFrom(const json& loaded) {
 }  // namespace
 
 TCheckParamsRec LoadCheckParams(const std::string& text) {
-    const json parsed = json::parse(text, nullptr, false);
+    const json parsed = ParseOutsideJson<json>(text);
     if (parsed.is_discarded()) throw std::runtime_error("Json parse error");
     const json loaded = convert({"", Object, 0, {}, check}, parsed);
     if (Logger().Enabled()) {

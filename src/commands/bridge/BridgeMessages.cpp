@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <nlohmann/json.hpp>
 
+#include "fiscaldata/OutsideJson.h"
 #include "foundation/Log.h"
 #include "foundation/Text.h"
 
@@ -117,7 +118,7 @@ TError BridgeError(int code) {
 }
 
 THessumHeader ParseRequest(const std::string& text) try {
-    const Json json = Json::parse(text);
+    const Json json = ParseOutsideJson<Json>(text);
     THessumHeader header;
     header.ecrSerial = json.at("ecrSerial").get<std::string>();
     header.function = json.at("function").get<std::string>();

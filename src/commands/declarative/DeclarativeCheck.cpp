@@ -140,9 +140,18 @@ class TDeclarativeCheck : private DocumentRegister {
         p.MeasureUnit = 0;  // unit and part of a piece are among the tags
         p.DivisionalQuantity = false;
         p.Check(sales::FNOperation(p));
-        const double sum = static_cast<double>(item.price.units) * item.quantity;
-        sum_.add(p.Summ1Enabled ? *item.total : Currency{Round2(sum)});
+        sum_.add(sumAsSent(item));
         if (!tagsComeFirst) sendItemTags(item);
+    }
+
+    // The register has got money in its own units, and the quantity in millionths.
+    Currency sumAsSent(const TCheckItemRec& item) {
+        constexpr double piece = 1'000'000;
+        const std::int64_t perUnit = 10'000 / p.GetSummFactor();
+        if (p.Summ1Enabled) return {p.ToMoneyUnits(*item.total) * perUnit};
+        const auto price = static_cast<double>(p.ToMoneyUnits(item.price));
+        const auto millionths = static_cast<double>(Round2(item.quantity * piece));
+        return {Round2(price * millionths / piece) * perUnit};
     }
 
     void sendItemTags(const TCheckItemRec& item) {

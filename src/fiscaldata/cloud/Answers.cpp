@@ -6,6 +6,7 @@
 #include <limits>
 #include <nlohmann/json.hpp>
 
+#include "fiscaldata/OutsideJson.h"
 #include "foundation/DriverError.h"
 
 namespace talvex {
@@ -43,15 +44,7 @@ constexpr struct {
 
 json ParseAnswer(const std::string& body) {
     if (body.empty()) RaiseError(result::OtherFailure, "Empty answer");
-    // The library copies and writes values by recursion, which a hostile answer could make as deep
-    // as it is long.
-    const auto isShallow = [](int depth, json::parse_event_t, const json&) {
-        constexpr int deepest = 64;
-        if (depth > deepest)
-            RaiseError(result::OtherFailure, "Json parse error: too deeply nested");
-        return true;
-    };
-    json answer = json::parse(body, isShallow, false);
+    json answer = ParseOutsideJson<json>(body);
     if (!answer.is_object()) RaiseError(result::OtherFailure, "Json parse error: no object");
     return answer;
 }

@@ -5,6 +5,7 @@
 
 #include "bridge/EsmBridge.h"
 #include "commands/PrinterFixture.h"
+#include "commands/bridge/BridgeMessages.h"
 #include "commands/bridge/BridgeServer.h"
 #include "commands/connection/Connection.h"
 #include "commands/marking/Marking.h"
@@ -156,6 +157,11 @@ TEST_F(BridgeThreads, EachReceiptIsToldWithItsOwnCodes) {
     subscribe();
     EXPECT_EQ(shifts::OpenSession(printer), 0) << printer.ResultCodeDescription;
     for (const std::string code : {"0104601234567890215ABC", "0104601234567890215DEF"}) {
+        // The register restarts, and tells of it by its mode or by a refusal.
+        EXPECT_EQ(sell("0104601234567890215LOST"), 0) << printer.ResultCodeDescription;
+        till.loseReceipt();
+        call(code.ends_with("ABC") ? CommandCall(&TFiscalPrinter::GetECRStatus)
+                                   : sales::CloseCheck);
         EXPECT_EQ(sell(code), 0) << printer.ResultCodeDescription;
         EXPECT_EQ(pay(), 0) << printer.ResultCodeDescription;
     }
@@ -171,6 +177,13 @@ TEST_F(BridgeThreads, EachReceiptIsToldWithItsOwnCodes) {
     EXPECT_THAT(told[0], HasSubstr("ABC"));
     EXPECT_THAT(told[1], HasSubstr("DEF"));
     EXPECT_THAT(told[1], Not(HasSubstr("ABC")));
+    EXPECT_THAT(told, testing::Each(Not(HasSubstr("LOST"))));
+}
+
+TEST_F(BridgeThreads, DeeplyNestedRequestIsRefused) {
+    const std::string deep = std::string(70'000, '[') + std::string(70'000, ']');
+    EXPECT_THROW(ParseRequest("{\"data\":" + deep + R"(,"ecrSerial":"1","function":"connect"})"),
+                 std::runtime_error);
 }
 
 TEST_F(BridgeThreads, HangingServiceHoldsUpNobody) {

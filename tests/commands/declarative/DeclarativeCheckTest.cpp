@@ -209,6 +209,24 @@ TEST_F(Declarative, WhatTheHostHearsAgreesWithTheLedger) {
     documents::settlingTime = std::chrono::seconds(25);
 }
 
+// The register gets prices in kopecks and quantities in millionths.
+TEST_F(Declarative, ItemsCountAsTheyWereSent) {
+    const struct {
+        std::string price, quantity;
+        std::int64_t total;
+    } items[] = {{"14.2857", "7", 10'003},
+                 {"52.345", "30", 157'050},
+                 {"100000", "0.3333333333333333", 3'333'330}};
+    for (const auto& [price, quantity, total] : items) {
+        ASSERT_EQ(render(R"({"operation_type":"in","tax_system_type":1,"total_cash":40000,)"
+                         R"("items":[{"name":"Чай","vat_type":1,"price":)" +
+                         price + ",\"quantity\":" + quantity + "}]}"),
+                  0)
+            << price << ": " << printer.ResultCodeDescription;
+        EXPECT_EQ(till.documents().back().content.part(1020).whole(), total);
+    }
+}
+
 TEST_F(Declarative, RefusedItemLeavesNoReceipt) {
     device.answer("FF 46", "FF 46 33");
     EXPECT_EQ(render(receipt), 0x33);
@@ -285,6 +303,9 @@ TEST_F(Declarative, WrongTextsReachNoReceipt) {
     }
     EXPECT_EQ(render(head + R"("contact":"","items":[]})"), -9);
     EXPECT_EQ(printer.ResultCodeDescription, "Неверное значение свойства contact.");
+    const std::string deep = std::string(70'000, '[') + std::string(70'000, ']');
+    EXPECT_EQ(render("{\"x\":" + deep + ",\"y\":1}"), -8);
+    EXPECT_EQ(printer.ResultCodeDescription, "Json parse error: too deeply nested");
     EXPECT_EQ(device.executed("8D"), 0);
 
     shifts::OpenSession(printer);
