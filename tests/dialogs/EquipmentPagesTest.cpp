@@ -8,6 +8,7 @@
 #include "plugins/Scanner.h"
 #include "plugins/pinpad/CardTerminal.h"
 #include "plugins/pinpad/PinpadOrvikPlugin.h"
+#include "plugins/receipt_copy/CopyParams.h"
 #include "plugins/receipt_export/CashParams.h"
 
 using namespace talvex;
@@ -93,6 +94,32 @@ TEST_F(EquipmentPages, ReceiptsAreCopiedFromNowOn) {
                   .text,
               "");
     EXPECT_THAT(contentsBelow(copies), HasSubstr("Tea"));
+}
+
+// The page has shown folders in root's home, where no cashier can write.
+TEST_F(EquipmentPages, FoldersThatNobodyChoseMoveWithTheSettings) {
+    const auto stored = [] {
+        TDBReceiptFileParams params;
+        params.Load();
+        return std::vector<Path>{params.FilePathDB, params.FilePathTxt};
+    };
+    const Path common = commonDataFolder(), chosen = folder.path() / "chosen";
+    openPage("09. Сохранение настроек");
+    person.clicks("HKEY_LOCAL_MACHINE");
+    person.chooses(title, "16. БД чеков");
+    person.clicks("Записывать данные чеков в базу данных");
+    person.clicks("OK");
+    EXPECT_EQ(closed(), 0);
+    EXPECT_THAT(stored(), ElementsAre(common / copiesInDatabases, common / copiesAsText));
+
+    openPage("16. БД чеков");
+    person.enters("Путь к текстовым файлам:", chosen.string());
+    person.chooses(title, "09. Сохранение настроек");
+    person.clicks("HKEY_CURRENT_USER");
+    person.clicks("OK");
+    EXPECT_EQ(closed(), 0);
+    EXPECT_THAT(stored(), ElementsAre(userDataFolder() / copiesInDatabases, chosen));
+    EXPECT_TRUE(is_directory(userDataFolder() / copiesInDatabases));
 }
 
 TEST_F(EquipmentPages, PinpadTellsWhetherItIsThere) {

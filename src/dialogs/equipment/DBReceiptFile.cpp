@@ -26,10 +26,18 @@ struct ReceiptCopies : TDBReceiptFileParams {
         usual.SetDefaults();
         TDBReceiptFileParams::Load();
     }
+    // The settings may have moved since they were read, and their usual folders with them. So one
+    // that nobody has chosen is stored empty.
     void Save() const {
-        prepareFolder(FilePathDB, EnabledDB);
-        prepareFolder(FilePathTxt, EnabledTxt);
-        TDBReceiptFileParams::Save();
+        TDBReceiptFileParams stored = *this, usualNow;
+        usualNow.SetDefaults();
+        const bool isUsualDB = FilePathDB == usual.FilePathDB;
+        const bool isUsualTxt = FilePathTxt == usual.FilePathTxt;
+        prepareFolder(isUsualDB ? usualNow.FilePathDB : FilePathDB, EnabledDB);
+        prepareFolder(isUsualTxt ? usualNow.FilePathTxt : FilePathTxt, EnabledTxt);
+        if (isUsualDB) stored.FilePathDB.clear();
+        if (isUsualTxt) stored.FilePathTxt.clear();
+        stored.Save();
     }
 };
 
