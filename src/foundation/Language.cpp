@@ -13,7 +13,7 @@ const std::string& GetLanguage() {
 }
 
 void SetLanguage(std::string_view lang) {
-    IniFile file = IniFile::Load(GetLanguageParamsFileName());
+    IniFile file;  // anew: in a cashier's home, root would make his own whatever stood in there
     file.WriteString("Locale", "Lang", lang);
     file.Save(GetLanguageParamsFileName());
 }

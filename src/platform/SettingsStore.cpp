@@ -1,6 +1,7 @@
 #include "platform/SettingsStore.h"
 
 #include <fmt/format.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <array>
@@ -168,13 +169,17 @@ void changeSettings(SettingsRoot root, const std::function<void(SettingsKey&)>& 
             fmt::format("{}: another program keeps the file locked", file.string()));
     const std::lock_guard guard(lock, std::adopt_lock);
 
+    // Everybody trusts what root has written, so he takes over nothing that others may have
+    // written, not even into a copy. The machine's classes he must be able to register anew.
+    const bool vouches = geteuid() == 0 && root != SettingsRoot::MachineClasses;
+    const Source source = vouches ? Source::Trusted : Source::Anybody;
     SettingsKey tree;
     try {
-        tree = readTree(file, sourceOf(root));
+        tree = readTree(file, std::max(source, sourceOf(root)));
     } catch (const std::system_error&) {
         throw;
     } catch (const std::runtime_error&) {
-        replaceFile(file.string() + ".damaged", readFile(file), accessTo(root));
+        replaceFile(file.string() + ".damaged", readFile(file, source), accessTo(root));
     }
     openTree(root) = &tree;
     try {

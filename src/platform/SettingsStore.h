@@ -50,7 +50,8 @@ struct SettingsKey {
 
 // Both throw std::system_error or std::runtime_error with the file's name and the reason. A missing
 // file is an empty tree; a damaged one is kept beside when a change replaces it, and so are classes
-// that another account could have written.
+// that another account could have written. Root changes no file that another account may write,
+// except for the machine's classes.
 SettingsKey readSettings(SettingsRoot root, Source source = Source::Anybody);
 void changeSettings(SettingsRoot root, const std::function<void(SettingsKey&)>& change);
 

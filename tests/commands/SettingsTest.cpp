@@ -86,7 +86,7 @@ TEST_F(Settings, FailureToSaveIsAFailure) {
 
 TEST_F(Settings, DamagedOnesAreReportedAndKept) {
     const Path file = userDataFolder() / "settings.json";
-    std::ofstream(file) << "garbage{";
+    replaceFile(file, bytesOf("garbage{"));
     EXPECT_EQ(printer.LoadParams(), -8);
     EXPECT_THAT(printer.ResultCodeDescription, testing::HasSubstr(file.string()));
     EXPECT_EQ(printer.ConnectionParams().Timeout, 3000);

@@ -106,6 +106,11 @@ TEST(Language, IsRussianUnlessTheFileSaysEN) {
     EXPECT_EQ(GetLanguage(), before) << "a process keeps its language";
     SetLanguage("de");
     EXPECT_EQ(ReadLanguage(), "RU");
+
+    write(GetLanguageParamsFileName(), "{\"Library\": \"a cashier's\"}");
+    SetLanguage("EN");
+    EXPECT_EQ(charactersOf(readFile(GetLanguageParamsFileName())), "[Locale]\r\nLang=EN\r\n")
+        << "what root has written could be renamed to his settings";
 }
 
 }  // namespace

@@ -5,7 +5,6 @@
 #include <unistd.h>
 
 #include <atomic>
-#include <fstream>
 #include <semaphore>
 #include <thread>
 
@@ -129,7 +128,7 @@ TEST(SettingsStore, SaysWhenAnotherProgramNeverLetsItSave) {
 TEST(SettingsStore, KeepsADamagedFileBeside) {
     const TestFolder folder;
     const Path file = userDataFolder() / "settings.json";
-    std::ofstream(file) << "{ half";
+    replaceFile(file, bytesOf("{ half"));
     EXPECT_THAT([] { readSettings(SettingsRoot::User); },
                 testing::ThrowsMessage<std::runtime_error>(testing::HasSubstr(file.string())));
     changeSettings(SettingsRoot::User, [](SettingsKey& root) { root.values["a"] = 1; });
@@ -146,7 +145,8 @@ TEST(SettingsStore, HoldsNoMoreKeysWithinKeysThanTheStack) {
     }
     EXPECT_THROW(changeSettings(SettingsRoot::User, [&](SettingsKey& root) { root.make(name); }),
                  std::runtime_error);
-    std::ofstream(userDataFolder() / "settings.json") << nested << 1 << std::string(20'000, '}');
+    replaceFile(userDataFolder() / "settings.json",
+                bytesOf(nested + "1" + std::string(20'000, '}')));
     EXPECT_THROW(readSettings(SettingsRoot::User), std::runtime_error);
     changeSettings(SettingsRoot::User, [&](SettingsKey& root) { root.make(name.substr(0, 400)); });
     EXPECT_TRUE(readSettings(SettingsRoot::User).find(name.substr(0, 400)));
