@@ -27,6 +27,9 @@ DatabaseFiles::DatabaseFiles(const Path& database)
     };
     xOpen = [](sqlite3_vfs* files, const char* name, sqlite3_file* file, int flags, int* opened) {
         file->pMethods = nullptr;
+        // The index of a write-ahead log is opened right after it, but not through here.
+        if (flags & SQLITE_OPEN_WAL && !mayUse(files, fmt::format("{}-shm", files->zName).c_str()))
+            return SQLITE_CANTOPEN;
         return mayUse(files, name) ? usual()->xOpen(usual(), name, file, flags, opened)
                                    : SQLITE_CANTOPEN;
     };
