@@ -75,6 +75,12 @@ Access settingsAccess() { return GetStorageType() == 0 ? Access::FolderGroup : A
 
 Access salesAccess() { return GetStorageType() == 0 ? Access::GroupWrites : Access::OwnerOnly; }
 
+std::optional<Path> locksFolder() {
+    if (GetStorageType() != 0) return std::nullopt;
+    const Path folder = commonDataFolder() / receiptNotes;
+    return isWritable(folder) ? std::optional(folder) : std::nullopt;
+}
+
 void SetStorageType(int value) {
     // Who may not change the file can still agree with it.
     if (LoadStorageType() != value) SaveStorageType(value);

@@ -44,6 +44,8 @@ inline constexpr std::string_view receiptNotes = "Pinpad", updateNotes = "Update
                                   copiesInDatabases = "Documents/DB",
                                   copiesAsText = "Documents/TXT";
 Access salesAccess();
+// For a MachineLock or MachineMark. Only the accounts that use the machine's settings have one.
+std::optional<Path> locksFolder();
 
 int LoadStorageType();  // from the file; what is wrong with it is logged and gives 1
 void SaveStorageType(int value);

@@ -9,8 +9,6 @@
 #include <string>
 #include <system_error>
 
-#include "platform/Files.h"
-
 namespace talvex {
 
 namespace {
@@ -26,8 +24,9 @@ Descriptor openForAll(const Path& file) {
     return created;
 }
 
-Descriptor openNamed(std::string_view name) {
+Descriptor openNamed(const std::optional<Path>& folder, std::string_view name) {
     const std::string file = std::string(name) + ".lock";
+    if (folder) return openForAll(*folder / file);
     Descriptor common = openForAll(commonDataFolder() / file);
     // Nobody has installed the driver for all users, so there is no common folder.
     return common ? std::move(common)
@@ -46,20 +45,25 @@ struct flock byteOf(std::string_view id, short type) {
 
 }  // namespace
 
-MachineLock::MachineLock(std::string_view name) : file_(openNamed(name)) {
+MachineLock::MachineLock(const std::optional<Path>& folder, std::string_view name)
+    : file_(openNamed(folder, name)) {
     if (!file_) throw std::system_error(errno, std::generic_category(), std::string(name));
 }
 
 bool MachineLock::tryLock() { return flock(file_.get(), LOCK_EX | LOCK_NB) == 0; }
 
-MachineMark::MachineMark(std::string_view name, std::string_view id) : file_(openNamed(name)) {
+MachineMark::MachineMark(const std::optional<Path>& folder, std::string_view name,
+                         std::string_view id)
+    : file_(openNamed(folder, name)) {
     struct flock place = byteOf(id, F_RDLCK);
     fcntl(file_.get(), F_OFD_SETLK, &place);
 }
 
-bool MachineMark::IsSet(std::string_view name, std::string_view id) {
+bool MachineMark::IsSet(const std::optional<Path>& folder, std::string_view name,
+                        std::string_view id) {
     struct flock place = byteOf(id, F_WRLCK);
-    return fcntl(openNamed(name).get(), F_OFD_GETLK, &place) == 0 && place.l_type != F_UNLCK;
+    return fcntl(openNamed(folder, name).get(), F_OFD_GETLK, &place) == 0 &&
+           place.l_type != F_UNLCK;
 }
 
 }  // namespace talvex

@@ -1,16 +1,20 @@
 // A lock that all programs of this computer share by name, whatever account they run under. It is a
-// lock on a file that everybody may read, so a killed program never leaves it taken.
+// lock on a file that everybody may read, so a killed program never leaves it taken. The file lies
+// in a folder that only those accounts can write; without one, where any account can make it.
 #pragma once
 
+#include <optional>
 #include <string_view>
 
 #include "platform/Descriptor.h"
+#include "platform/Files.h"
 
 namespace talvex {
 
 class MachineLock {
   public:
-    explicit MachineLock(std::string_view name);  // not taken yet; throws std::system_error
+    // Not taken yet; throws std::system_error.
+    MachineLock(const std::optional<Path>& folder, std::string_view name);
 
     bool tryLock();  // until this object is destroyed
 
@@ -24,9 +28,10 @@ class MachineLock {
 class MachineMark {
   public:
     MachineMark() = default;
-    MachineMark(std::string_view name, std::string_view id);
+    MachineMark(const std::optional<Path>& folder, std::string_view name, std::string_view id);
 
-    static bool IsSet(std::string_view name, std::string_view id);
+    static bool IsSet(const std::optional<Path>& folder, std::string_view name,
+                      std::string_view id);
 
   private:
     Descriptor file_;

@@ -18,9 +18,9 @@ namespace {
 TEST(MachineLock, IsOpenToEveryAccountAndHeldByOne) {
     const TestFolder folder;
     const mode_t before = umask(077);
-    std::optional<MachineLock> first(std::in_place, "Update");
+    std::optional<MachineLock> first(std::in_place, std::nullopt, "Update");
     umask(before);
-    MachineLock second("Update"), other("Another");
+    MachineLock second({}, "Update"), other({}, "Another");
     EXPECT_TRUE(first->tryLock());
     EXPECT_FALSE(second.tryLock());
     EXPECT_TRUE(other.tryLock());
@@ -34,23 +34,23 @@ TEST(MachineLock, IsOpenToEveryAccountAndHeldByOne) {
 TEST(MachineMark, IsSeenByOthersWhileItStands) {
     const TestFolder folder;
     {
-        const MachineMark first("Sales", "1"), second("Sales", "2");
-        EXPECT_TRUE(MachineMark::IsSet("Sales", "1"));
-        EXPECT_TRUE(MachineMark::IsSet("Sales", "2"));
-        EXPECT_FALSE(MachineMark::IsSet("Sales", "3"));
-        EXPECT_FALSE(MachineMark::IsSet("Updates", "1"));
+        const MachineMark first({}, "Sales", "1"), second({}, "Sales", "2");
+        EXPECT_TRUE(MachineMark::IsSet({}, "Sales", "1"));
+        EXPECT_TRUE(MachineMark::IsSet({}, "Sales", "2"));
+        EXPECT_FALSE(MachineMark::IsSet({}, "Sales", "3"));
+        EXPECT_FALSE(MachineMark::IsSet({}, "Updates", "1"));
     }
-    EXPECT_FALSE(MachineMark::IsSet("Sales", "1"));
+    EXPECT_FALSE(MachineMark::IsSet({}, "Sales", "1"));
 
     const pid_t program = fork();
     if (program == 0) {
-        const MachineMark mark("Sales", "1");
+        const MachineMark mark({}, "Sales", "1");
         for (;;) pause();
     }
-    while (!MachineMark::IsSet("Sales", "1")) std::this_thread::yield();
+    while (!MachineMark::IsSet({}, "Sales", "1")) std::this_thread::yield();
     kill(program, SIGKILL);
     waitpid(program, nullptr, 0);
-    EXPECT_FALSE(MachineMark::IsSet("Sales", "1"));
+    EXPECT_FALSE(MachineMark::IsSet({}, "Sales", "1"));
 }
 
 }  // namespace

@@ -1,11 +1,13 @@
 // Several accounts at one till, whose settings root has saved for the machine.
 
+#include <gmock/gmock.h>
 #include <sys/stat.h>
 
 #include "Accounts.h"
 #include "TestFolder.h"
 #include "commands/documents/RegisterMemory.h"
 #include "foundation/StorageRoot.h"
+#include "platform/MachineLock.h"
 #include "plugins/receipt_copy/CopyFiles.h"
 #include "plugins/receipt_copy/CopyFixture.h"
 
@@ -48,6 +50,39 @@ TEST_F(Accounts, AllWriteWhatASaleWrites) {
     EXPECT_EQ(query(copies, "select count(*) from receipts"), "2\n");
 }
 
+TEST_F(Accounts, CashiersShareLocksThatNobodyElseCanTouch) {
+    const auto useTemporaryFolder = [&](const char* name) {
+        const Path own = commonDataFolder() / updateNotes / name;
+        std::filesystem::create_directory(own);
+        setenv("TMPDIR", own.c_str(), 1);
+    };
+    int ready[2];
+    ASSERT_EQ(pipe(ready), 0);
+    const pid_t first = startAs(5010, cashiers, [&] {
+        useTemporaryFolder("first");
+        MachineLock lock(locksFolder(), "Terminal");
+        const MachineMark mark(locksFolder(), "Sales", "1");
+        if (lock.tryLock() && write(ready[1], "x", 1) == 1) pause();
+    });
+    close(ready[1]);
+    char byte;
+    EXPECT_EQ(read(ready[0], &byte, 1), 1);
+    close(ready[0]);
+    expectDone(startAs(5011, cashiers, [&] {
+        useTemporaryFolder("second");
+        EXPECT_FALSE(MachineLock(locksFolder(), "Terminal").tryLock());
+        EXPECT_TRUE(MachineMark::IsSet(locksFolder(), "Sales", "1"));
+    }));
+    EXPECT_FALSE(MachineLock(locksFolder(), "Terminal").tryLock()) << "root";
+    kill(first, SIGKILL);
+    waitpid(first, nullptr, 0);
+    const Path lock = commonDataFolder() / receiptNotes / "Terminal.lock";
+    expectDone(startAs(5012, cashiers + 1, [&] {
+        EXPECT_NE(access(lock.c_str(), R_OK), 0);
+        EXPECT_EQ(locksFolder(), std::nullopt) << "who is no cashier locks as he always did";
+    }));
+}
+
 // Earlier versions let the group write around the folders of sales as well.
 TEST_F(Accounts, NobodyGetsMoreThroughALink) {
     const Path common = commonDataFolder(), documents = common / "Documents";
@@ -79,6 +114,47 @@ TEST_F(Accounts, OnlyRootSaysWhichLibraryIsLoaded) {
         changeSettings(SettingsRoot::MachineClasses, [](SettingsKey& tree) { tree.make("New"); });
         EXPECT_FALSE(readSettings(SettingsRoot::MachineClasses).find("Root's")) << rights;
     }
+}
+
+// With a cashier's home, as after `su -m`. A copy beside the file he would only have to rename.
+TEST_F(Accounts, RootMakesNothingHisOwnThatOthersHaveWritten) {
+    const std::pair<SettingsRoot, Path> stores[] = {
+        {SettingsRoot::User, userDataFolder() / "settings.json"},
+        {SettingsRoot::UserClasses, userDataFolder() / "classes.json"},
+        {SettingsRoot::Machine, commonDataFolder() / "settings.json"}};
+    for (const auto& store : stores)
+        for (const char* text : {R"({"Library": "/home/cashier/mine.so"})", "damaged"})
+            for (const mode_t rights : {0600, 0660}) {
+                const Path& file = store.second;
+                SCOPED_TRACE(testing::Message() << file << text << std::oct << rights);
+                replaceFile(file, bytesOf(text));
+                ASSERT_EQ(chown(file.c_str(), rights == 0600 ? 5010 : 0, cashiers), 0);
+                ASSERT_EQ(chmod(file.c_str(), rights), 0);
+                EXPECT_THAT([&] { changeSettings(store.first, [](SettingsKey&) {}); },
+                            testing::ThrowsMessage<std::runtime_error>(
+                                testing::HasSubstr(file.string() + ": another account")));
+                EXPECT_THROW(readSettings(store.first, Source::Trusted), std::runtime_error);
+                EXPECT_FALSE(std::filesystem::remove(file.string() + ".damaged"));
+            }
+}
+
+// SQLite opens it to read when it may not write, and would wait for a writer.
+TEST_F(Accounts, APipeBesideTheCopiesHoldsNobodyUp) {
+    const Path file = commonDataFolder() / copiesInDatabases / "copies.db";
+    const std::string index = file.string() + "-shm";
+    const std::chrono::milliseconds patience(100);
+    ASSERT_TRUE(TRecDB(file).PostReceipt({}, patience));
+    ASSERT_EQ(query(file, "pragma journal_mode=wal"), "wal\n");
+    ASSERT_EQ(mkfifo(index.c_str(), 0600), 0);
+    ASSERT_EQ(chmod(index.c_str(), 0644), 0);
+    expectDone(startAs(5011, cashiers, [&] {
+        alarm(20);
+        EXPECT_THROW(TRecDB(file).PostReceipt({}, patience), std::runtime_error);
+        EXPECT_THROW(TRecDB(file).FindReceipt(0), std::runtime_error);
+        std::filesystem::remove(index);
+        EXPECT_TRUE(TRecDB(file).PostReceipt({}, patience));
+    }));
+    EXPECT_EQ(query(file, "select count(*) from receipts"), "2\n");
 }
 
 }  // namespace

@@ -8,6 +8,7 @@
 #include "foundation/DriverError.h"
 #include "foundation/Format.h"
 #include "foundation/Log.h"
+#include "foundation/StorageRoot.h"
 #include "foundation/Texts.h"
 
 namespace talvex {
@@ -46,7 +47,8 @@ DocumentOnce::DocumentOnce(DocumentRegister& device, std::string serialNumber, s
 void DocumentOnce::settle(OwedDocument owed) try {
     const bool isSame = owed.call == call_, wasKnown = owed.made != 0;
     if (wasKnown && !isSame) return;
-    if (MachineMark::IsSet(runningDocuments, owed.call)) return;  // another program makes it now
+    // Another program makes it now.
+    if (MachineMark::IsSet(locksFolder(), runningDocuments, owed.call)) return;
     if (!wasKnown && (isSame || !isReport(owed.expected))) owed.made = findAfter(owed);
     if (owed.made != 0 && isStillMeant(owed)) {
         exists_ |= isSame;
@@ -99,7 +101,7 @@ int DocumentOnce::make(FunctionRef<int()> command) {
     const auto before = device_.last(expected_);
     if (!before) return command();
     const OwedDocument owed = {call_, expected_, *before};
-    running_ = MachineMark(runningDocuments, call_);
+    running_ = MachineMark(locksFolder(), runningDocuments, call_);
     note(owed);  // the program may not live to see the answer
     constexpr int attempts = 3;
     for (int attempt = 1;; ++attempt) {

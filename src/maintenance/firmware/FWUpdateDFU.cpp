@@ -5,6 +5,7 @@
 
 #include "commands/firmware/Firmware.h"
 #include "foundation/DriverError.h"
+#include "foundation/StorageRoot.h"
 #include "maintenance/firmware/DFUUtil.h"
 #include "platform/MachineLock.h"
 
@@ -15,7 +16,7 @@ void TFWUpdateDFU::prepare() { FindDFUDevices(); }
 
 bool TFWUpdateDFU::write(const TFirmwareFile& file) {
     // Two registers that wait for firmware at the same time could not be told apart.
-    MachineLock bus("FirmwareUpdate");
+    MachineLock bus(locksFolder(), "FirmwareUpdate");
     const auto deadline = std::chrono::steady_clock::now() + order_.Pauses.OtherUpdate;
     while (!bus.tryLock()) {
         // Any account can take the lock, and the till answers nobody meanwhile.

@@ -5,6 +5,7 @@
 
 #include "commands/documents/RegisterMemory.h"
 #include "fiscaldata/cloud/ODClient.h"
+#include "foundation/StorageRoot.h"
 #include "foundation/Text.h"
 #include "onec/documents/TaxSystems.h"
 #include "onec/receipts/ProcessCheck.h"
@@ -64,12 +65,12 @@ TODDocStatus SendOnce(TDevice1C& device, const TODExchange& client, std::string_
         std::erase_if(documents, [&](const auto& d) { return now - d.second.sentAt > oneDay; });
         const auto earlier = std::ranges::find_if(documents, [&](const auto& document) {
             return document.first.starts_with(call) &&
-                   !MachineMark::IsSet(runningDocuments, document.second.id);
+                   !MachineMark::IsSet(locksFolder(), runningDocuments, document.second.id);
         });
         wasSent = earlier != documents.end();
         if (wasSent) id = earlier->second.id;
         note = wasSent ? earlier->first : call + id;
-        running = MachineMark(runningDocuments, id);
+        running = MachineMark(locksFolder(), runningDocuments, id);
         documents[note] = {id, now};
     });
     device.FCalls.emplace_back(service, note);

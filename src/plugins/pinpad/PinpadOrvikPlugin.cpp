@@ -15,6 +15,7 @@
 #include "foundation/Format.h"
 #include "foundation/PluginSettings.h"
 #include "foundation/PrinterError.h"
+#include "foundation/StorageRoot.h"
 #include "foundation/Texts.h"
 #include "platform/HttpsClient.h"
 #include "plugins/PrintLines.h"
@@ -208,7 +209,7 @@ void TPinpadOrvikPlugin::pay(int document, bool isRefund, std::int64_t kopecks) 
 MachineLock TPinpadOrvikPlugin::takeTerminal() {
     const Patience patience(std::chrono::milliseconds(params_.TransactionTimeout),
                             std::chrono::milliseconds(100));
-    MachineLock terminalLock("Pinpad-" + percentEncode(params_.Host));
+    MachineLock terminalLock(locksFolder(), "Pinpad-" + percentEncode(params_.Host));
     while (!terminalLock.tryLock())
         if (!patience.again())
             RaiseError(result::OtherFailure, GetRes("Pinpad: Выполняется предыдущая операция"));

@@ -88,7 +88,7 @@ TEST_F(FirmwareUpdateThreads, WritesIntoNoDeviceButTheRegister) {
 }
 
 TEST_F(FirmwareUpdateThreads, GivesUpWhenAnotherProgramNeverEndsItsOwn) {
-    MachineLock other("FirmwareUpdate");
+    MachineLock other(std::nullopt, "FirmwareUpdate");
     ASSERT_TRUE(other.tryLock());
     updater->Pauses.OtherUpdate = 200ms;
     EXPECT_EQ(update(), "2 Ошибка обновления: Другая программа не заканчивает обновление прошивки");

@@ -422,7 +422,7 @@ TEST_F(Pinpad, TwoTillsAtOneTerminalPayForThemselves) {
         sell();
     }
 
-    std::optional<MachineLock> busy("Pinpad-" + terminal.address());
+    std::optional<MachineLock> busy(std::in_place, locksFolder(), "Pinpad-" + terminal.address());
     EXPECT_TRUE(busy->tryLock());
     terminal.takeRequests();
     auto closing = std::async(std::launch::async, [&] { return sales::CloseCheck(printer); });
