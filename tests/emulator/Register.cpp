@@ -171,6 +171,7 @@ void Register::setModel(int model, int majorProtocol, int minorProtocol) {
 void Register::answer(const std::string& command, const std::string& answer, int times) {
     const std::lock_guard guard(mutex_);
     answers_[fromHex(command)] = {fromHex(answer), times};
+    if (times == 0) answers_.erase(fromHex(command));
 }
 
 void Register::answerAfterwards(const std::string& command, const std::string& answer) {

@@ -27,6 +27,7 @@ struct TField : TFieldRec {
 
     std::int32_t ID;  // copies keep it
     std::string Value;
+    std::int32_t Refusal = 0;  // the result code, where the register has not taken the value
 
     bool IsInteger() const { return FieldType == 0; }
     bool IsString() const { return FieldType == 1; }

@@ -62,7 +62,7 @@ int writeFields(TFiscalPrinter& p, TPrinterTable& table) {
             const bool isNever = code == refusal::ReadOnlyField ||
                                  code == result::InvalidProperty ||
                                  known == refusal::Parameters;  // there is no such field any more
-            if (!isNever) refused.push_back(field);
+            if (!isNever) refused.emplace_back(field).Refusal = code;
         } else if (code != result::Success) {
             return code;
         }

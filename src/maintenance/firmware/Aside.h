@@ -28,10 +28,10 @@ auto readAside(Work work, FunctionRef<void()> whileWaiting,
         std::string Failure;
     };
     constexpr const char* silent = "Папка с прошивкой не отвечает";
-    constexpr int most = 8;  // those left behind end when the network is back
-    static const auto underWay = std::make_shared<std::atomic<int>>();
-    const std::shared_ptr<void> place(nullptr, [all = underWay](void*) { --*all; });
-    if (++*underWay > most) throw std::runtime_error(silent);
+    constexpr int most = 8;            // those left behind end when the network is back
+    static std::atomic<int> underWay;  // nothing to destroy: work goes on while the program ends
+    const std::shared_ptr<void> place(nullptr, [](void*) { --underWay; });
+    if (++underWay > most) throw std::runtime_error(silent);
     std::packaged_task<Outcome()> task([work, place]() -> Outcome {
         try {
             return {work()};

@@ -27,28 +27,40 @@ constexpr int hardwareError = 123, romError = 56;
 
 }  // namespace
 
-void RequireQuiet(TFiscalPrinter& p) {
+void RequireQuiet(TFiscalPrinter& p, bool paysCashIn) {
     const auto refuse = [](const std::string& what) {
         RaiseError(result::OtherFailure,
                    Format(GetRes("ККТ занята, прошивка не обновляется: %s"), what));
     };
     p.Check(p.GetECRStatus());
     // Nobody has to wait for the items of a receipt.
-    if (p.FECRMode != mode::ReceiptOpen) p.Check(p.letPrinterFinish());
+    const int printer = p.FECRMode == mode::ReceiptOpen ? result::Success : p.letPrinterFinish();
+    const bool onlyLacksPaper =
+        printer == result::NoPaper && p.ECRAdvancedMode == submode::PaperMissing;
+    if (paysCashIn || !onlyLacksPaper) p.Check(printer);
     const int now = p.FECRMode;
-    if (now != mode::ShiftOpen && now != mode::ShiftTooLong && now != mode::ShiftClosed)
-        refuse(status::ECRModeDescription(p));
+    // From the test run on all modes are reports and documents on single sheets.
+    const bool isAtWork =
+        now == mode::DataOutput || now == mode::ReceiptOpen || now >= mode::TestRun;
+    const bool takesCash =
+        now == mode::ShiftOpen || now == mode::ShiftTooLong || now == mode::ShiftClosed;
+    if (isAtWork || (paysCashIn && !takesCash)) refuse(status::ECRModeDescription(p));
     if (!p.GetPrinterModel().GetCapFN()) return;
     // Documents that are put together over several calls do not show in the mode.
-    p.Check(storage::FNGetStatus(p));
+    const int code = storage::FNGetStatus(p);
+    const bool storageRefuses =
+        code > 0 && !refusal::isBusy(code) && code != refusal::WrongPassword;
+    if (storageRefuses && !paysCashIn) return;
+    p.Check(code);
     if (p.FNCurrentDocument != 0) refuse(GetRes("открыт документ"));
 }
 
 TFWUpdate::TFWUpdate(const char* name, const Order& order, bool isInLoader)
     : logger_(name), order_(order), driver_(order.Driver), isInLoader_(isInLoader) {}
 
-void TFWUpdate::Execute(std::shared_ptr<const TFirmwarePart> part) {
+void TFWUpdate::Execute(std::shared_ptr<const TFirmwarePart> part, bool isLast) {
     part_ = std::move(part);
+    isLast_ = isLast;
     CheckStopFlag();
     prepare();
     if (!isInLoader_) open();
@@ -81,10 +93,10 @@ void TFWUpdate::release() {
     };
     readAside(check, [this] { CheckStopFlag(); });
     sha256_ = Sha256(part_->File.Data());
-    if (notes_) RequireQuiet(driver_);
+    if (notes_) RequireQuiet(driver_, cash_.units > 0);
     CheckStopFlag();
-    if (savesTables_) notes_->OweTables();
-    if (notes_) notes_->NoteFirmware(sha256_, false);
+    if (notes_) notes_->NoteFirmware(sha256_, false, isLast_);
+    if (savesTables_) notes_->OweTables();  // last: what fails here must leave nothing owed
     isStoppable_ = false;
 }
 
@@ -122,11 +134,14 @@ std::string TFWUpdate::software() {
 
 void TFWUpdate::restoreTables() {
     order_.ShowStatus("Обновление прошивки: Восстановление таблиц");
-    refused_ = notes_->GiveTablesBack(driver_);
-    if (!isReset_) return;
-    // The shop's passwords are among the tables: after them the register has refused the rest.
-    useOtherPassword();
-    refused_ = notes_->GiveTablesBack(driver_);
+    if (isReset_) {
+        // The shop's passwords are among the tables: after them the register refuses the rest.
+        notes_->GiveTablesBack(driver_, false);
+        useOtherPassword();
+    }
+    const auto [owed, givenUp] = notes_->GiveTablesBack(driver_, true);
+    refused_ = owed;
+    order_.GivenUp = givenUp;
 }
 
 Currency TFWUpdate::cash() {
@@ -176,7 +191,7 @@ void TFWUpdate::restore(bool isConfirmed) {
     identify();
     // When nobody has said that it took the firmware, its own version does.
     if (!isWritten_) insist([this] { isWritten_ = software() != software_; });
-    if (notes_ && isWritten_) notes_->NoteFirmware(sha256_, true);
+    if (notes_ && isWritten_) notes_->NoteFirmware(sha256_, true, isLast_);
     const bool isRestarted = alwaysReboots() || (notes_ && notes_->OwesTables());
     restoreSettings();
     if (isRestarted) {
@@ -197,6 +212,17 @@ void TFWUpdate::restoreSettings() {
     if (!notes_ || (isInLoader_ && !notes_->OwesTables())) return;
     insist([this] { restoreMoneyUnit(); });
     if (notes_->OwesTables()) insist([this] { restoreTables(); });
+}
+
+// The register may never have reached its loader. Tables that stayed owed to it would take back
+// what the shop sets from now on.
+void TFWUpdate::settleTables() try {
+    if (!notes_ || !notes_->OwesTables()) return;
+    DiscoverDevice();
+    restoreSpeed();
+    restoreSettings();
+} catch (const std::exception& error) {
+    logger_.Error("{}", error.what());
 }
 
 void TFWUpdate::CheckStopFlag() const {

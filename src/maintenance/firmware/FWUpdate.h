@@ -34,8 +34,9 @@ struct TUpdatePauses {
 };
 
 // Raises what keeps the register from being updated now: a document, a report, or what it still
-// prints, whoever has begun it.
-void RequireQuiet(TFiscalPrinter& p);
+// prints, whoever has begun it. One that is out of order may need just a new firmware, but would
+// lose its cash counter when that has to be paid in again.
+void RequireQuiet(TFiscalPrinter& p, bool paysCashIn = false);
 
 class TFWUpdate {
   public:
@@ -49,6 +50,7 @@ class TFWUpdate {
         std::stop_token Stop;
         std::function<void(const std::string&)> ShowStatus;
         TUpdatePauses Pauses;
+        std::string& GivenUp;  // settings that the register will not get back, for people
     };
 
     TFWUpdate(const char* name, const Order& order, bool isInLoader = false);
@@ -56,7 +58,7 @@ class TFWUpdate {
     TFWUpdate(const TFWUpdate&) = delete;
     TFWUpdate& operator=(const TFWUpdate&) = delete;
 
-    void Execute(std::shared_ptr<const TFirmwarePart> part);
+    void Execute(std::shared_ptr<const TFirmwarePart> part, bool isLast);
 
     bool IsWritten() const { return isWritten_; }  // also when bringing the register back failed
     bool IsError123() const { return isError123_; }
@@ -86,6 +88,7 @@ class TFWUpdate {
 
     void identify();
     void restoreSettings();
+    void settleTables();  // behind a write that has failed
 
     // Rediscovery.cpp
     void find();
@@ -121,6 +124,7 @@ class TFWUpdate {
     // reads would be wrong until the tables are back.
     SerialHold hold_;
     std::shared_ptr<const TFirmwarePart> part_;
+    bool isLast_ = true;                 // of its package
     std::string sha256_;                 // of its file
     std::optional<TUpdateNotes> notes_;  // none while the register cannot say which one it is
     std::string software_;               // that it had before

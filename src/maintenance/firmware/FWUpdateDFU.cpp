@@ -4,7 +4,6 @@
 #include <iterator>
 
 #include "commands/firmware/Firmware.h"
-#include "foundation/DriverError.h"
 #include "foundation/StorageRoot.h"
 #include "maintenance/firmware/DFUUtil.h"
 #include "platform/MachineLock.h"
@@ -14,7 +13,7 @@ namespace talvex {
 // That the program is there and starts.
 void TFWUpdateDFU::prepare() { FindDFUDevices(); }
 
-bool TFWUpdateDFU::write(const TFirmwareFile& file) {
+bool TFWUpdateDFU::write(const TFirmwareFile& file) try {
     // Two registers that wait for firmware at the same time could not be told apart.
     MachineLock bus(locksFolder(), "FirmwareUpdate");
     const auto deadline = std::chrono::steady_clock::now() + order_.Pauses.OtherUpdate;
@@ -26,16 +25,12 @@ bool TFWUpdateDFU::write(const TFirmwareFile& file) {
     }
     const std::set<std::string> others = FindDFUDevices();
 
+    release();
     order_.ShowStatus("Форматирование SD карты");
     driver_.Send(driver_.Cmd(0xFE04).Number(0, 4));
     order_.ShowStatus("Обновление прошивки: Переход в режим DFU");
-    release();
     // A register that doesn't answer may have switched all the same. Then it is on the bus.
-    if (const int code = firmware::SetDFUMode(driver_); code > 0) {
-        const EDriverError refusal(code, driver_.ResultCodeDescription);
-        restoreSettings();  // it owes nothing now
-        throw refusal;
-    }
+    if (const int code = firmware::SetDFUMode(driver_); code > 0) driver_.Check(code);
     driver_.Disconnect();
     logger_.Debug("Delay before dfu: {}", driver_.FWUpdDelayBeforeWrite);
     Delay(Time(driver_.FWUpdDelayBeforeWrite));
@@ -43,6 +38,9 @@ bool TFWUpdateDFU::write(const TFirmwareFile& file) {
     order_.ShowStatus("Обновление прошивки: Запись прошивки");
     DFU(file.Copy(), others);
     return true;
+} catch (const std::exception&) {
+    if (isReleased()) settleTables();
+    throw;
 }
 
 // Until the time is over, for a register that is late on the bus. Once writing has begun there is

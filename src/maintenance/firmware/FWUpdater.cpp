@@ -2,8 +2,6 @@
 
 #include <fmt/format.h>
 
-#include <cstdlib>
-#include <shared_mutex>
 #include <utility>
 
 #include "commands/BridgeEvents.h"
@@ -11,14 +9,13 @@
 #include "commands/paper/Paper.h"
 #include "commands/storage/FormatChange.h"
 #include "foundation/DriverError.h"
-#include "foundation/Sha256.h"
 #include "foundation/Texts.h"
 #include "maintenance/firmware/Aside.h"
 #include "maintenance/firmware/FWUpdateDFU.h"
 #include "maintenance/firmware/FWUpdateXModem.h"
+#include "maintenance/firmware/UnderWay.h"
 #include "maintenance/firmware/XModem.h"
 #include "platform/Date.h"
-#include "platform/Machine.h"
 
 namespace talvex {
 
@@ -27,35 +24,6 @@ namespace {
 const TLogger logger("TFWUpdater");
 
 constexpr int overSerialLine = 1;
-
-// The updates of this program. Its threads end with it, and would leave half a firmware in the
-// register, so a normal end waits for them.
-struct UnderWay {
-    std::shared_mutex updates;  // each holds it
-    std::stop_source end;
-    std::atomic<int> process = 0;  // a forked one has none of the threads
-};
-
-void waitForUpdates();
-
-UnderWay& underWay() {
-    static auto& all = *[] {
-        Sha256({});  // or OpenSSL would end while they still need it
-        std::atexit(waitForUpdates);
-        return new UnderWay;
-    }();
-    return all;
-}
-
-void waitForUpdates() {
-    UnderWay& all = underWay();
-    if (all.process != currentProcessId()) return;
-    all.end.request_stop();
-    const std::unique_lock ended(all.updates, std::try_to_lock);
-    if (ended) return;
-    logger.Info("The program ends when the register can be left alone");
-    const std::lock_guard wait(all.updates);
-}
 
 // Beside the host's own, which answers nobody while an update runs, but with all its settings.
 std::unique_ptr<TFiscalPrinter> driverLike(TFiscalPrinter& host) {
@@ -105,6 +73,7 @@ class TFWUpdater::Run {
     }
 
     bool IsEmpty() const { return parts_->empty(); }
+    const std::string& GivenUp() const { return givenUp_; }
 
     // The port is free when this returns: the host may want it at once, or end.
     void Execute(std::stop_token stop) {
@@ -130,17 +99,20 @@ class TFWUpdater::Run {
             .Stop = stop,
             .ShowStatus = [this](const std::string& text) { owner_.show(text); },
             .Pauses = pauses_,
+            .GivenUp = givenUp_,
         };
         const std::lock_guard call(driver.CallLock());
         bool hasStorage = true;
-        for (const TFirmwarePart& part : *parts) hasStorage = update({parts, &part}, order);
+        for (const TFirmwarePart& part : *parts)
+            hasStorage = update({parts, &part}, &part == &parts->back(), order);
         if (!refused_.empty()) throw std::runtime_error(refused_ + GetRes(written));
         announce(driver);
         if (hasStorage) changeFormat(driver, stop);
     }
 
     // False when the register's fiscal part did not answer.
-    bool update(std::shared_ptr<const TFirmwarePart> part, const TFWUpdate::Order& order) {
+    bool update(std::shared_ptr<const TFirmwarePart> part, bool isLast,
+                const TFWUpdate::Order& order) {
         std::unique_ptr<TFWUpdate> update;
         if (order.Driver.UpdateFirmwareMethod == overSerialLine) {
             update = std::make_unique<TFWUpdateXModem>(order, std::exchange(isInLoader_, false));
@@ -148,7 +120,7 @@ class TFWUpdater::Run {
             update = std::make_unique<TFWUpdateDFU>(order);
         }
         try {
-            update->Execute(std::move(part));
+            update->Execute(std::move(part), isLast);
         } catch (const std::exception& error) {
             if (!update->IsWritten()) throw;
             throw std::runtime_error(describe(error) + GetRes(written));
@@ -192,7 +164,7 @@ class TFWUpdater::Run {
     TFWUpdater& owner_;
     bool isInLoader_;
     std::shared_ptr<const Parts> parts_;
-    std::string refused_;  // settings, after the last part
+    std::string refused_, givenUp_;  // settings, after the last part
     TUpdatePauses pauses_;
     std::unique_ptr<TFiscalPrinter> driver_;
 };
@@ -231,28 +203,23 @@ void TFWUpdater::Start(TFiscalPrinter& host) {
     worker_ = {};
     show("Идет обновление прошивки");
     status_ = Running;
-    UnderWay& all = underWay();
-    all.process = currentProcessId();
-    const auto work = [this, run, bridge, &all](const std::stop_token& stopped) {
-        const std::shared_lock held(all.updates);
-        std::stop_source stop;
-        const auto request = [&] { stop.request_stop(); };
-        const std::stop_callback byOwner(stopped, request), byEnd(all.end.get_token(), request);
+    const auto work = [this, run, bridge](const std::stop_token& stop) {
         UpdateStatus outcome = Finished;
         std::string message = "Обновление прошло успешно";
         try {
-            run->Execute(stop.get_token());
+            run->Execute(stop);
         } catch (const std::exception& error) {
             logger.Error("{}", error.what());
             outcome = Failed;
             message = GetRes("Ошибка обновления: ") + describe(error);
         }
+        if (!run->GivenUp().empty()) message = GetRes(message) + ". " + run->GivenUp();
         show(message);
         status_ = outcome;
         tellBridge(bridge, &IBridgeEvents::UpdateEnded);
     };
     try {
-        worker_ = AsyncAwait(work);
+        worker_ = StartUnderWay(work);
     } catch (...) {
         status_ = Finished;
         tellBridge(bridge, &IBridgeEvents::UpdateEnded);

@@ -2,6 +2,8 @@
 
 #include <utility>
 
+#include <talvex/talvex.h>
+
 #include "commands/FiscalPrinter.h"
 #include "commands/Kept.h"
 #include "commands/firmware/Firmware.h"
@@ -91,7 +93,7 @@ void TFirmwareUpdatePlugin::restoreTables() try {
     driver_.Check(driver_.ResultCode);
     const TUpdateNotes notes(driver_.SerialNumber);
     RequireQuiet(driver_);
-    const std::string refused = notes.GiveTablesBack(driver_);
+    const std::string refused = notes.GiveTablesBack(driver_, true).Owed;
     if (!refused.empty()) logger.Error("{}", refused);
 } catch (const std::exception& error) {
     logger.Error("{}", error.what());
@@ -121,7 +123,8 @@ void TFirmwareUpdatePlugin::UpdateFirmware(bool isShiftClosed) {
     const bool isAllowed = TUpdateNotes(device_.Serial).AllowUpdate(update->Sha256);
     // One that did not succeed waits for the evening, however critical it is.
     if (!isAllowed || (!isShiftClosed && update->Sha256 == tried_)) return service_.Postpone();
-    RequireQuiet(driver_);
+    RequireQuiet(driver_, driver_.FWUpdateSaveCashCounter && params_.FWUpdateMethod != umXModem);
+    if (driver_.FECRMode == mode::DateAwaited) return;  // the host is about to confirm it
     if (readRegister() != device_) {
         logger.Error("This is another register than the one that firmware is looked for");
         return Disconnect();

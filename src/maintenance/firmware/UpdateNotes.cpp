@@ -5,11 +5,13 @@
 
 #include <algorithm>
 #include <chrono>
+#include <functional>
 
 #include "commands/FiscalPrinter.h"
 #include "commands/Kept.h"
 #include "commands/tables/PrinterTableFormats.h"
 #include "commands/tables/TableTransfer.h"
+#include "foundation/DeviceValues.h"
 #include "foundation/Folders.h"
 #include "foundation/Format.h"
 #include "foundation/Log.h"
@@ -25,7 +27,7 @@ namespace {
 
 const TLogger logger("TUpdateNotes");
 
-constexpr const char *owedTables = ".owed", *written = " written";
+constexpr const char *owedTables = ".owed", *written = " written", *notLast = " not last";
 
 // Files are named by letters and digits of what the register calls its number.
 std::string fileNameOf(const std::string& serialNumber) {
@@ -86,6 +88,27 @@ std::string namesOf(const TPrinterTables& tables) {
     return names;
 }
 
+bool isShiftClosed(TFiscalPrinter& p) {
+    return p.GetECRStatus() == result::Success && p.FECRMode == mode::ShiftClosed;
+}
+
+// With the shift closed these are about the value itself. All others may pass: a busy printer,
+// paper, a password, lost memory.
+bool isRefusedForGood(const TField& field) {
+    constexpr int notForThisModel = 0x36, wrongLength = 0x7E, lockedInThisMode = 0xC7;
+    const int code = field.Refusal;
+    return code == refusal::Parameters || code == refusal::NoSuchTable || code == notForThisModel ||
+           code == wrongLength || code == lockedInThisMode;
+}
+
+TPrinterTables without(TPrinterTables tables, const std::function<bool(const TField&)>& isLeftOut) {
+    for (TPrinterTable& table : tables.Items) {
+        std::erase_if(table.Fields.Items, isLeftOut);
+        table.Selected = !table.Fields.Items.empty();
+    }
+    return tables;
+}
+
 }  // namespace
 
 TUpdateNotes::TUpdateNotes(const std::string& serialNumber)
@@ -131,28 +154,59 @@ bool TUpdateNotes::IsAnythingOwed() {
         [](const auto& file) { return file.path().extension() == owedTables; });
 }
 
-std::string TUpdateNotes::GiveTablesBack(TFiscalPrinter& p) const {
+TUpdateNotes::Refusals TUpdateNotes::GiveTablesBack(TFiscalPrinter& p, bool mayGiveUp) const {
     if (!OwesTables()) return {};
+    TPrinterTables owed = writeOwed(p);
+    Refusals refusals;
+    if (mayGiveUp && owed.HasSelected() && !isInsidePackage() && isShiftClosed(p)) {
+        p.Known().fields.clear();  // another program may have replaced the firmware that told them
+        owed = writeOwed(p);       // the last pass: a value may have needed one that came behind it
+        const TPrinterTables lost = without(owed, std::not_fn(isRefusedForGood));
+        if (lost.HasSelected() && isShiftClosed(p)) {
+            owed = without(owed, isRefusedForGood);
+            oweOnly(owed);
+            refusals.GivenUp =
+                Format(GetRes("Прошивка ККТ не принимает настройки %s, они не восстановлены"),
+                       namesOf(lost));
+            logger.Error("{}", refusals.GivenUp);
+        }
+    }
+    if (owed.HasSelected())
+        refusals.Owed =
+            Format(GetRes("ККТ не приняла настройки %s. Они будут записаны после закрытия смены"),
+                   namesOf(owed));
+    return refusals;
+}
+
+TPrinterTables TUpdateNotes::writeOwed(TFiscalPrinter& p) const {
     TPrinterTables refused;
     if (!std::filesystem::is_empty(owed_)) {  // as of a register without tables
         const Kept host(p.FileName);
         p.FileName = owed_.string();
         p.Check(tables::RestoreTables(p, refused));
     }
-    if (refused.HasSelected()) {
-        TCsvPrinterTableFormat().SaveToFile(owed_, refused);
-        owe(owed_);
-        return Format(
-            GetRes("ККТ не приняла настройки %s. Они будут записаны после закрытия смены"),
-            namesOf(refused));
-    }
-    std::filesystem::remove(owed_);
-    return {};
+    oweOnly(refused);
+    return refused;
 }
 
-void TUpdateNotes::NoteFirmware(const std::string& sha256, bool isWritten) const {
-    const std::string line = fmt::format("{} {}{}\n", today(), sha256, isWritten ? written : "");
+void TUpdateNotes::oweOnly(const TPrinterTables& tables) const {
+    if (!tables.HasSelected()) return void(std::filesystem::remove(owed_));
+    TCsvPrinterTableFormat().SaveToFile(owed_, tables);
+    owe(owed_);
+}
+
+void TUpdateNotes::NoteFirmware(const std::string& sha256, bool isWritten, bool isLast) const {
+    const std::string line = fmt::format("{} {}{}{}\n", today(), sha256, isWritten ? written : "",
+                                         isLast ? "" : notLast);
     replaceFile(firmware_, bytesOf(textOf(firmware_) + line), salesAccess());
+}
+
+// Also when the package has broken off: the firmware that it leads to may take what this one
+// doesn't.
+bool TUpdateNotes::isInsidePackage() const {
+    const std::string known = textOf(firmware_);
+    const std::size_t part = known.rfind(notLast);
+    return part != known.npos && known.find(std::string(written) + "\n", part) == known.npos;
 }
 
 bool TUpdateNotes::AllowUpdate(const std::string& sha256) const {

@@ -14,6 +14,7 @@
 namespace talvex {
 
 class TFiscalPrinter;
+struct TPrinterTables;
 
 class TUpdateNotes {
   public:
@@ -26,18 +27,24 @@ class TUpdateNotes {
     void SaveTables(TFiscalPrinter& p) const;
     void OweTables() const { owe(saved_); }  // those: the register may lose them from now on
     bool OwesTables() const;
-    // They are owed until the register has taken every value. Gives, for people, what it has
-    // refused.
-    std::string GiveTablesBack(TFiscalPrinter& p) const;
+    // They are owed until the register has taken every value. Those that it refuses for good are
+    // given up when its shift is closed and no other firmware is to follow.
+    struct Refusals {
+        std::string Owed, GivenUp;  // for people
+    };
+    Refusals GiveTablesBack(TFiscalPrinter& p, bool mayGiveUp) const;
     static bool IsAnythingOwed();  // to whatever register
 
-    void NoteFirmware(const std::string& sha256, bool isWritten) const;
+    void NoteFirmware(const std::string& sha256, bool isWritten, bool isLastOfPackage = true) const;
     // An automatic update writes no file twice, and not more than one a day, whatever its source
     // offers.
     bool AllowUpdate(const std::string& sha256) const;
 
   private:
     void owe(const Path& tables) const;
+    void oweOnly(const TPrinterTables& tables) const;
+    TPrinterTables writeOwed(TFiscalPrinter& p) const;  // gives what stays owed
+    bool isInsidePackage() const;
 
     Path saved_, owed_, firmware_;
     NamedLock lock_;

@@ -10,6 +10,7 @@
 #include "maintenance/firmware/Aside.h"
 #include "maintenance/firmware/LocalFirmware.h"
 #include "maintenance/firmware/QuomClient.h"
+#include "maintenance/firmware/UnderWay.h"
 
 namespace talvex {
 
@@ -38,7 +39,7 @@ void pause(std::chrono::milliseconds time, const std::stop_token& stop) {
 
 void TUpdateService::Start(const TFirmwareUpdateParams& params, const TUpdatedRegister& device) {
     Stop();
-    worker_ = AsyncAwait([=, this](std::stop_token stop) { OnExecute(params, device, stop); });
+    worker_ = StartUnderWay([=, this](std::stop_token stop) { OnExecute(params, device, stop); });
 }
 
 void TUpdateService::Stop() {

@@ -3,14 +3,19 @@
 #include <fcntl.h>
 #include <fmt/format.h>
 #include <sys/mount.h>
+#include <sys/socket.h>
+#include <sys/wait.h>
 
 #include "commands/sales/Sales.h"
 #include "commands/service/Service.h"
 #include "commands/shifts/Shifts.h"
 #include "commands/storage/Storage.h"
 #include "emulator/HttpsServer.h"
+#include "foundation/DeviceValues.h"
+#include "foundation/StorageRoot.h"
 #include "maintenance/firmware/FirmwareUpdatePlugin.h"
 #include "maintenance/firmware/UpdateFixture.h"
+#include "maintenance/firmware/UpdateNotes.h"
 #include "platform/SerialLine.h"
 
 using namespace talvex;
@@ -125,6 +130,32 @@ TEST_F(AutomaticUpdateThreads, CriticalOneWaitsForADocumentOfSeveralCalls) {
     call([&] { return service::Beep(printer); });
     EXPECT_FALSE(updater->IsRunning());
     call([&] { return storage::FNCancelDocument(printer); });
+    EXPECT_TRUE(updater->IsRunning());
+    EXPECT_EQ(finish(), success);
+}
+
+TEST_F(AutomaticUpdateThreads, CriticalOneWaitsUntilTheDateIsConfirmed) {
+    begin();
+    offer(true);
+    awaitOffer();
+    printer.FECRDate = 45'000;
+    call([&] { return shifts::SetDate(printer); });
+    EXPECT_FALSE(updater->IsRunning());
+    call([&] { return shifts::ConfirmDate(printer); });
+    EXPECT_TRUE(updater->IsRunning());
+    EXPECT_EQ(finish(), success);
+}
+
+TEST_F(AutomaticUpdateThreads, CriticalOneWaitsForPaperOnlyToPayTheCashIn) {
+    printer.FWUpdateSaveCashCounter = true;
+    showState(mode::ShiftClosed, submode::PaperMissing);
+    begin();
+    offer(true);
+    awaitOffer();
+    call([&] { return service::Beep(printer); });
+    EXPECT_FALSE(updater->IsRunning());
+    printer.FWUpdateSaveCashCounter = false;
+    call([&] { return service::Beep(printer); });
     EXPECT_TRUE(updater->IsRunning());
     EXPECT_EQ(finish(), success);
 }
@@ -252,6 +283,45 @@ TEST_F(AutomaticUpdateThreads, SilentServersHoldNobodyUp) {
     }
 }
 
+// The threads that last as long as their program would be leaks to the thread sanitizer.
+class SearchUntilTheEnd : public AutomaticUpdateThreads {};
+
+std::function<bool()> isOver;
+
+// OpenSSL is taken down by an exit handler, which is older than the driver's like this one.
+TEST_F(SearchUntilTheEnd, IsOverBeforeTheLibrariesGo) {
+    const auto leave = [this] {
+        int port = 0;
+        const Descriptor silent(emulator::listenLocally(port));
+        params.FWUpdateSource = updatesource::Server;
+        params.ServerUrl = "http://127.0.0.1:" + std::to_string(port) + "/";
+        std::atexit([] { _exit(isOver() ? 0 : 1); });
+        const auto leaveWhileAsking = [&](const std::function<void()>& first) {
+            TUpdateService service;
+            service.Start(params, {});
+            const int asked = accept(silent.get(), nullptr, nullptr);
+            char heard[1000];
+            recv(asked, heard, sizeof heard, 0);
+            first();
+            isOver = [&, start = std::chrono::steady_clock::now()] {
+                ssize_t count = 1;
+                while (count > 0) count = recv(asked, heard, sizeof heard, MSG_DONTWAIT);
+                return count == 0 && std::chrono::steady_clock::now() - start < 500ms;
+            };
+            std::exit(2);
+        };
+        leaveWhileAsking([&] {
+            std::this_thread::sleep_for(100ms);  // until it only waits
+            const int child = fork();
+            if (child == 0) alarm(10), leaveWhileAsking([] {});
+            int status = -1;
+            if (waitpid(child, &status, 0) != child || status != 0) _exit(3);
+        });
+    };
+    testing::GTEST_FLAG(death_test_style) = "threadsafe";
+    EXPECT_EXIT(leave(), testing::ExitedWithCode(0), "");
+}
+
 // Updates by hand, in a shop that sells from two places. Whatever happens, the register has one
 // whole firmware, the text says which, and its tables are back at the latest when the shift was
 // closed.
@@ -324,6 +394,98 @@ TEST_P(ShopThreads, GetsWhatItRefusesWhenTheShiftIsClosed) {
     }
     call([&] { return shifts::PrintReportWithCleaning(printer); });
     expectTables();
+}
+
+TEST_P(ShopThreads, GivesUpWhatIsRefusedForGood) {
+    constexpr const char *write = "1E 1E 00 00 00 01 01 00 01", *describe = "2E 1E 00 00 00 01 01";
+    for (const auto& [command, answer] :
+         {std::pair(write, "1E 33"), {write, "1E 7E"}, {describe, "2E 5D"}}) {
+        SCOPED_TRACE(answer);
+        till.set(1, 1, 1, "7");
+        memory.whenNew([&] {
+            for (const auto& [table, value] : settings) till.set(table, 1, 1, "0");
+            device.answer(command, answer);
+        });
+        EXPECT_EQ(update(),
+                  std::string(success) +
+                      ". Прошивка ККТ не принимает настройки 1.1.1, они не восстановлены");
+        EXPECT_EQ(till.setting(4, 1, 1), "Чай у дома");
+        device.answer(command, answer, 0);
+        till.set(1, 1, 1, "8");
+        memory.whenNew([&] { till.set(1, 1, 1, "0"); });
+        EXPECT_EQ(update(), success);
+        EXPECT_EQ(till.setting(1, 1, 1), "8") << "what the shop has chosen instead";
+    }
+}
+
+TEST_P(ShopThreads, GivesNothingUpBeforeTheShiftIsClosed) {
+    openShift();
+    device.answer("1E 1E 00 00 00 01", "1E 33");
+    EXPECT_THAT(update(), testing::HasSubstr("ККТ не приняла настройки 1.1.1, 6.1.1. Они будут"));
+    // As a host knows the field that has not been told of the update.
+    printer.AddCachedFieldStruct(
+        {.TableNumber = 6, .FieldNumber = 1, .FieldSize = 4, .MaxValue = 9999});
+    device.answer("1F 1E 00 00 00 06 01 00 01", "1F 00 00 00 00 00", 1);
+    closeShift();
+    EXPECT_EQ(till.setting(6, 1, 1), "500");
+    EXPECT_FALSE(TUpdateNotes::IsAnythingOwed());
+}
+
+TEST_P(ShopThreads, GivesNothingUpThatMayBeTakenLater) {
+    for (const char* passing : {"1E 50", "1E 6B", "1E 72", "1E 4F", "1E 74"}) {
+        device.answer("1E 1E 00 00 00 01", passing);
+        EXPECT_THAT(update(), testing::HasSubstr("ККТ не приняла настройки 1.1.1. Они будут"))
+            << passing;
+    }
+    // A value may need another one that comes behind it.
+    device.answer("1E 1E 00 00 00 01", "1E 33", printer.ConnectionParams().CommandRetryCount);
+    EXPECT_EQ(update(), success);
+    expectTables();
+}
+
+TEST_P(ShopThreads, GivesNothingUpBetweenTheFilesOfAPackage) {
+    const Path parts = folder.path() / "comlex", description = folder.path() / "all.cpx";
+    std::filesystem::create_directory(parts);
+    replaceFile(parts / "between.bin", Bytes(200, 1));
+    replaceFile(parts / "app.bin", newFirmware);
+    replaceFile(description, bytesOf("[main]\nfilescount=2\n[file1]\nname=between.bin\n"
+                                     "[file2]\nname=app.bin\n"));
+    printer.FileName = description.string();
+    memory.whenNew([&] {
+        for (const auto& [table, value] : settings) till.set(table, 1, 1, "0");
+        device.answer("1E", "1E 33");
+        device.answer("1F 1E 00 00 00 07", "1F 50");  // the package breaks off
+    });
+    EXPECT_THAT(update(), testing::StartsWith("2 "));
+    openShift();
+    closeShift();
+
+    device.answer("1F 1E 00 00 00 07", "", 0);
+    memory.whenNew([&] {
+        if (memory.image() != newFirmware) return;
+        device.answer("1E", "", 0);
+        device.answer("1E 1E 00 00 00 01", "1E 33");
+    });
+    EXPECT_THAT(update(), testing::EndsWith(" настройки 1.1.1, они не восстановлены"));
+    EXPECT_EQ(till.setting(4, 1, 1), "Чай у дома");
+}
+
+TEST_P(ShopThreads, KeepsWhatItSetsBehindAFailedUpdate) {
+    const auto expectNothingTakenBack = [&](const std::string& text) {
+        EXPECT_THAT(update(), testing::StartsWith("2 "));
+        EXPECT_TRUE(hasOldFirmware());
+        till.set(4, 1, 1, text);
+        openShift();
+        closeShift();
+        EXPECT_EQ(till.setting(4, 1, 1), text);
+    };
+    device.misbehave(GetParam() == Usb ? "FE ED" : "FE F3", emulator::Fault::Deaf);
+    expectNothingTakenBack("Кофе у дома");
+
+    const Path note = settingsFolder() / updateNotes / "12345678.firmware";
+    ASSERT_TRUE(std::filesystem::remove(note));
+    std::filesystem::create_directory(note);  // which cannot be written
+    expectNothingTakenBack("Какао у дома");
 }
 
 // Who knows only the shop's own password, which is lost with the tables.

@@ -6,6 +6,7 @@
 #include "commands/service/Service.h"
 #include "commands/shifts/Shifts.h"
 #include "commands/storage/Storage.h"
+#include "foundation/DeviceValues.h"
 #include "foundation/Folders.h"
 #include "maintenance/firmware/UpdateFixture.h"
 #include "platform/MachineLock.h"
@@ -130,8 +131,52 @@ TEST_F(FirmwareUpdateThreads, FileThatGrowsMeanwhileIsNeverWritten) {
         });
         EXPECT_EQ(update(), "2 Ошибка обновления: Файл прошивки поврежден");
         EXPECT_EQ(ordersToSwitch(), 0);
+        EXPECT_EQ(device.executed("FE 04"), 0) << "the SD card is formatted";
     }
 }
+
+struct StateCase {
+    const char* name;
+    int mode, submode;
+    const char* storage;  // its answer to the question for its state
+    bool isUpdated;
+};
+
+class FirmwareStateThreads : public FirmwareUpdateThreads,
+                             public testing::WithParamInterface<StateCase> {
+  protected:
+    FirmwareStateThreads() {
+        showState(GetParam().mode, GetParam().submode);
+        if (GetParam().storage) device.answer("FF 01", GetParam().storage);
+    }
+};
+
+TEST_P(FirmwareStateThreads, OnlyWorkUnderWayPutsItOff) {
+    const bool isUpdated = GetParam().isUpdated;
+    printer.FWUpdateSaveCashCounter = true;
+    till.setMoney(241, 150'050);
+    start();
+    finish();
+    EXPECT_EQ(ordersToSwitch(), 0) << "the cash could not be paid in again";
+
+    till.setMoney(241, 0);
+    EXPECT_EQ(start() == 0 && finish() == success, isUpdated) << finish();
+    EXPECT_EQ(memory.image() == newFirmware, isUpdated);
+    EXPECT_EQ(device.executed("FE 04"), isUpdated);
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    , FirmwareStateThreads,
+    testing::Values(StateCase{"NoPaper", mode::ShiftClosed, submode::PaperMissing, nullptr, true},
+                    StateCase{"StorageRefuses", mode::ShiftClosed, 0, "FF 01 03", true},
+                    StateCase{"AwaitsDate", mode::DateAwaited, 0, nullptr, true},
+                    StateCase{"MayBeReset", 9, 0, nullptr, true},
+                    StateCase{"PrintLostPaper", mode::ShiftOpen, submode::PaperRanOut, nullptr},
+                    StateCase{"ReportLacksPaper", mode::FullReport, submode::PaperMissing, nullptr},
+                    StateCase{"Dump", mode::DataOutput, 0, nullptr},
+                    StateCase{"TestRun", mode::TestRun, 0, nullptr},
+                    StateCase{"StorageNotAsked", mode::ShiftOpen, 0, "FF 01 50"}),
+    [](const auto& info) { return std::string(info.param.name); });
 
 // A description names the files, and the folder is spelled so.
 TEST_F(FirmwareUpdateThreads, WritesSeveralFilesInOneRun) {

@@ -1,6 +1,7 @@
 // A host whose register can be written over USB and over a serial line, with pauses for tests.
 #pragma once
 
+#include <fmt/format.h>
 #include <stdlib.h>
 
 #include <thread>
@@ -83,6 +84,15 @@ class UpdateFixture : public PrinterFixture {
     std::string update() {
         EXPECT_EQ(start(), 0) << printer.ResultCodeDescription;
         return finish();
+    }
+
+    // From now on the register says this of itself, whatever it does.
+    void showState(int mode, int submode) {
+        const std::string state = fmt::format("D3 03 {:02X} {:02X} ", mode, submode);
+        device.answer("10", "10 00 1E " + state + "00 A8 D8 00 00 00 00 00 00");
+        device.answer("11", "11 00 1E 54 33 73 1C 01 02 17 01 01 00 " + state +
+                                "00 31 30 01 00 01 02 17 01 02 17 0C 00 00 01 4E 61 BC 00 01 00 "
+                                "00 08 01 05 00 00 00 00 00 00");
     }
 
     int ordersToSwitch() const { return device.executed("FE ED") + device.executed("FE F3"); }
