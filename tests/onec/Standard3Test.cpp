@@ -187,11 +187,13 @@ TEST_F(Shop3, ConfusesNoRegistersOverADeviceInTheWeb) {
     EXPECT_EQ(connect(first), "2");
     second.till.setMoney(241, 20'000);
     for (const bool isUsed : {false, true}) {
-        EXPECT_THAT(status("2"), HasSubstr("CashBalance=\"0\""));
+        EXPECT_THAT(status(isUsed ? "1" : "2"), HasSubstr("CashBalance"));
+        second.device.takeCommands();
         object->call("УстановитьПараметр", {Variant("KgKKTEnabled"), Variant(true)});
         ASSERT_EQ(object->call("Подключить", {Variant()}), "True");
         const Variant id(object->out[0]);
         if (isUsed) object->call("НапечататьКопиюЧека", {id, Variant("1")});
+        EXPECT_THAT(second.device.takeCommands(), testing::IsEmpty());
         EXPECT_THAT(status("1"), HasSubstr("CashBalance=\"200\"")) << isUsed;
     }
 }
