@@ -388,11 +388,19 @@ TCheckItemRec itemFrom(const json& loaded) {
     return result;
 }
 
+json parse(const std::string& text) try {
+    json parsed = ParseOutsideJson<json>(text);
+    if (parsed.is_discarded()) throw std::runtime_error("Json parse error");
+    return parsed;
+} catch (const EDriverError& error) {
+    throw std::runtime_error(
+        error.what());  // its code would tell of a sale that may have been made
+}
+
 }  // namespace
 
 TCheckParamsRec LoadCheckParams(const std::string& text) {
-    const json parsed = ParseOutsideJson<json>(text);
-    if (parsed.is_discarded()) throw std::runtime_error("Json parse error");
+    const json parsed = parse(text);
     const json loaded = convert({"", Object, 0, {}, check}, parsed);
     if (Logger().Enabled()) {
         std::string description;

@@ -304,7 +304,7 @@ TEST_F(Declarative, WrongTextsReachNoReceipt) {
     EXPECT_EQ(render(head + R"("contact":"","items":[]})"), -9);
     EXPECT_EQ(printer.ResultCodeDescription, "Неверное значение свойства contact.");
     const std::string deep = std::string(70'000, '[') + std::string(70'000, ']');
-    EXPECT_EQ(render("{\"x\":" + deep + ",\"y\":1}"), -8);
+    EXPECT_EQ(render("{\"x\":" + deep + ",\"y\":1}"), -100);
     EXPECT_EQ(printer.ResultCodeDescription, "Json parse error: too deeply nested");
     EXPECT_EQ(device.executed("8D"), 0);
 
