@@ -393,8 +393,8 @@ json parse(const std::string& text) try {
     if (parsed.is_discarded()) throw std::runtime_error("Json parse error");
     return parsed;
 } catch (const EDriverError& error) {
-    throw std::runtime_error(
-        error.what());  // its code would tell of a sale that may have been made
+    // Its code would tell of a sale that may have been made.
+    throw std::runtime_error(error.what());
 }
 
 }  // namespace

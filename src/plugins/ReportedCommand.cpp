@@ -1,6 +1,7 @@
 #include "plugins/ReportedCommand.h"
 
 #include "commands/FiscalPrinter.h"
+#include "commands/sales/Sales.h"
 #include "foundation/BinUtils.h"
 
 namespace talvex {
@@ -31,13 +32,9 @@ ReportedCommand::ReportedCommand(TFiscalPrinter& driver, std::uint16_t command)
     const bool isFiscal = act == Act::FiscalItem;
     const std::int64_t millionths =
         isFiscal ? Round2(driver.Quantity * pieces) : quantity.thousandths * 1000;
-    // In the register's money units, as it adds the item up itself.
     const std::int64_t perUnit = 10'000 / driver.GetSummFactor();
-    const std::int64_t unitPrice = driver.ToMoneyUnits(driver.Price);
-    price = {unitPrice * perUnit};
-    sum = {Round2(static_cast<double>(unitPrice) * static_cast<double>(millionths) / pieces) *
-           perUnit};
-    if (isFiscal && driver.Summ1Enabled) sum = {driver.ToMoneyUnits(driver.Summ1) * perUnit};
+    price = {driver.ToMoneyUnits(driver.Price) * perUnit};
+    sum = sales::sumAsSent(driver, millionths, isFiscal && driver.Summ1Enabled);
 }
 
 }  // namespace talvex

@@ -140,18 +140,8 @@ class TDeclarativeCheck : private DocumentRegister {
         p.MeasureUnit = 0;  // unit and part of a piece are among the tags
         p.DivisionalQuantity = false;
         p.Check(sales::FNOperation(p));
-        sum_.add(sumAsSent(item));
+        sum_.add(sales::sumAsSent(p, Round2(item.quantity * 1'000'000), p.Summ1Enabled));
         if (!tagsComeFirst) sendItemTags(item);
-    }
-
-    // The register has got money in its own units, and the quantity in millionths.
-    Currency sumAsSent(const TCheckItemRec& item) {
-        constexpr double piece = 1'000'000;
-        const std::int64_t perUnit = 10'000 / p.GetSummFactor();
-        if (p.Summ1Enabled) return {p.ToMoneyUnits(*item.total) * perUnit};
-        const auto price = static_cast<double>(p.ToMoneyUnits(item.price));
-        const auto millionths = static_cast<double>(Round2(item.quantity * piece));
-        return {Round2(price * millionths / piece) * perUnit};
     }
 
     void sendItemTags(const TCheckItemRec& item) {

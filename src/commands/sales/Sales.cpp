@@ -5,6 +5,7 @@
 #include "commands/FiscalPrinter.h"
 #include "commands/Kept.h"
 #include "commands/shifts/Shifts.h"
+#include "foundation/BinUtils.h"
 #include "foundation/CodePage.h"
 #include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
@@ -67,6 +68,13 @@ int Buy(TFiscalPrinter& p) { return openShiftAndRegister(p, 0x81); }
 int ReturnSale(TFiscalPrinter& p) { return openShiftAndRegister(p, 0x82); }
 int ReturnBuy(TFiscalPrinter& p) { return openShiftAndRegister(p, 0x83); }
 int Storno(TFiscalPrinter& p) { return registerItem(p, 0x84); }
+
+Currency sumAsSent(TFiscalPrinter& p, std::int64_t millionths, bool hasOwnSum) {
+    const std::int64_t perUnit = 10'000 / p.GetSummFactor();
+    if (hasOwnSum) return {p.ToMoneyUnits(p.Summ1) * perUnit};
+    const auto price = static_cast<double>(p.ToMoneyUnits(p.Price));
+    return {Round2(price * static_cast<double>(millionths) / 1'000'000) * perUnit};
+}
 
 int UpdateWare(TFiscalPrinter& p) {
     const Bytes name = p.StrToDevice(p.StringForPrinting);

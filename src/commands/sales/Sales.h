@@ -2,8 +2,10 @@
 // register's own list of wares.
 #pragma once
 
+#include <cstdint>
 #include <string>
 
+#include "foundation/Currency.h"
 #include "foundation/Format.h"
 
 namespace talvex {
@@ -19,6 +21,11 @@ int Buy(TFiscalPrinter& p);
 int ReturnSale(TFiscalPrinter& p);
 int ReturnBuy(TFiscalPrinter& p);
 int Storno(TFiscalPrinter& p);
+
+// What the register adds up for the item in the properties, in its own money units: Price times the
+// quantity that was sent, or Summ1.
+Currency sumAsSent(TFiscalPrinter& p, std::int64_t millionths, bool hasOwnSum);
+
 int ExcisableOperation(TFiscalPrinter& p);
 int Discount(TFiscalPrinter& p);
 int Charge(TFiscalPrinter& p);
