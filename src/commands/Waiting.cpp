@@ -47,6 +47,7 @@ int TFiscalPrinter::waitWhilePrinting(Clock::time_point deadline, bool alsoWhile
     const Patience whileLost(
         std::min(deadline, Clock::now() + std::chrono::milliseconds(ConnectionTimeout)), pause);
     for (;;) {
+        if (heardInRound_) heardInRound_->clear();  // the printer goes on by itself
         int code = status::GetStatus(*this);
         const bool hasNewPaper = code == result::Success && ECRAdvancedMode == submode::PaperIsBack;
         if (hasNewPaper) code = ContinuePrint();

@@ -56,8 +56,8 @@ void ReceiptWatch::behind(TFiscalPrinter& printer, std::uint16_t command, int re
     const bool ends = closesReceipt(command) || cancelsReceipt(command);
     if (!ends && !isWithinReceipt(act) && !needsNoReceipt(act)) {
         const bool isStatus = result == result::Success && (command == 0x10 || command == 0x11);
-        if (isStatus) isInDoubt_ = false;
-        if (isStatus && isOpen() && printer.FECRMode != mode::ReceiptOpen) note(false);
+        // It may be that of another register, or of one that puts out a stored document.
+        if (isStatus) isInDoubt_ = isOpen() && printer.FECRMode != mode::ReceiptOpen;
         const bool isBack = result == result::Success && printer.Known().FGetECRStatus;
         if (isBack && isUnknown_ && closing_) learn(printer);
         return;

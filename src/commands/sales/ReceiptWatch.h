@@ -5,8 +5,8 @@
 // When an answer was lost, the register is asked as soon as it is back, or ahead of the next
 // command that matters. A receipt that turns out to be closed ends like any other: plug-ins hear of
 // its closing now, and endReceipt is called. What has been gathered of others is to be dropped, see
-// hasLostOne. A restart also shows in any status, and one is asked for behind a closing or a
-// cancelling that was refused.
+// hasLostOne. The register is also asked ahead of that command when it has refused a closing or a
+// cancelling, or when a status has shown no open receipt.
 #pragma once
 
 #include <cstdint>
@@ -48,7 +48,7 @@ class ReceiptWatch {
     TLogger logger_{"ReceiptWatch"};
     int unseenEnds_ = 0;
     bool isOpen_ = true, isUnknown_ = true;  // an earlier program may have left one
-    bool isInDoubt_ = false;                 // the register has refused to end it
+    bool isInDoubt_ = false;                 // ending it was refused, or a status lacks it
     std::optional<Closing> closing_;         // the last one, where there is a fiscal storage
 };
 

@@ -6,9 +6,11 @@
 
 #include "commands/PrinterFixture.h"
 #include "commands/declarative/DeclarativeCheck.h"
+#include "commands/documents/Documents.h"
 #include "commands/paper/Paper.h"
 #include "commands/sales/Sales.h"
 #include "commands/shifts/Shifts.h"
+#include "commands/storage/Storage.h"
 #include "emulator/till/Till.h"
 #include "foundation/CodePage.h"
 #include "foundation/PrinterError.h"
@@ -145,6 +147,26 @@ TEST_F(Pinpad, PrintsTheSlipWithItsEmptyLines) {
     till.clearTape();
     ASSERT_EQ(sales::CloseCheck(printer), 0) << printer.ResultCodeDescription;
     EXPECT_THAT(till.tape(), HasSubstr("A\n\nB\n\nC\n"));
+}
+
+TEST_F(Pinpad, PrintsTheSlipAsSoonAsThePrinterIsFree) {
+    constexpr int busyFor = 3;  // questions
+    printer.WaitForPrintingDelay = 0;
+    printer.longestWait = std::chrono::seconds(5);
+    for (const int StatusCommand : {0, 1, 2}) {
+        SCOPED_TRACE(StatusCommand);
+        printer.StatusCommand = StatusCommand;
+        till.clearTape();
+        terminal.whileCardPays([&] { till.printingTakes(busyFor), sent(); });
+        ASSERT_EQ(sales::CloseCheck(printer), 0) << printer.ResultCodeDescription;
+        const auto isStatus = [](const std::string& command) {
+            return command.starts_with("10") || command.starts_with("11");
+        };
+        EXPECT_EQ(std::ranges::count_if(sent(), isStatus), busyFor + 1);
+        EXPECT_THAT(till.tape(), HasSubstr("A\nB\n"));
+        till.printingTakes(0);
+        sell();
+    }
 }
 
 TEST_F(Pinpad, RefusalLeavesTheReceiptOpen) {
@@ -308,6 +330,44 @@ TEST_F(Pinpad, ARefusedClosingLosesNoReceipt) {
         EXPECT_EQ(sent().size(), 3u);
         EXPECT_EQ(sales::CloseCheck(printer), 0) << printer.ResultCodeDescription;
         EXPECT_EQ(terminal.ledger().size(), charges + 1);
+        sell();
+    }
+}
+
+// The card has paid, the paper has run out, and the host looks elsewhere before it closes again.
+TEST_F(Pinpad, AStatusThatIsNotAboutTheReceiptDoesNotEndIt) {
+    emulator::Register secondDevice;
+    emulator::Till secondTill(secondDevice);
+    secondTill.set(18, 1, 1, "0000000000000077");
+    const int first = printer.ConnectionParams().TCPPort, second = secondDevice.listen();
+    const auto turnTo = [&](int port) {
+        printer.Disconnect();
+        printer.ConnectionParams().TCPPort = port;
+    };
+    const std::pair<const char*, std::function<void()>> looks[] = {
+        {"another register",
+         [&] {
+             turnTo(second);
+             EXPECT_EQ(printer.GetECRStatus(), 0);
+             turnTo(first);
+         }},
+        {"a stored document",
+         [&] {
+             printer.DocumentNumber = 1;
+             EXPECT_EQ(documents::Request(printer), 0) << printer.ResultCodeDescription;
+             EXPECT_EQ(printer.GetShortECRStatus(), 0);
+             EXPECT_EQ(printer.FECRMode, 1);
+             EXPECT_EQ(storage::FNInterruptFiscalDocumentReading(printer), 0);
+         }},
+    };
+    for (const auto& [name, look] : looks) {
+        SCOPED_TRACE(name);
+        const int asked = terminal.asked();
+        device.answer("85", "85 6B", 1);
+        EXPECT_EQ(sales::CloseCheck(printer), 0x6B);
+        look();
+        EXPECT_EQ(sales::CloseCheck(printer), 0) << printer.ResultCodeDescription;
+        EXPECT_EQ(terminal.asked(), asked + 1);
         sell();
     }
 }
