@@ -93,7 +93,7 @@ void TFWUpdate::release() {
     };
     readAside(check, [this] { CheckStopFlag(); });
     sha256_ = Sha256(part_->File.Data());
-    if (notes_) RequireQuiet(driver_, cash_.units > 0);
+    if (notes_) RequireQuiet(driver_, paysCashIn());
     CheckStopFlag();
     if (notes_) notes_->NoteFirmware(sha256_, false, isLast_);
     if (savesTables_) notes_->OweTables();  // last: what fails here must leave nothing owed

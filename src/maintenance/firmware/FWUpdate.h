@@ -79,6 +79,7 @@ class TFWUpdate {
     void Delay(Time time);
     void release();
     bool isReleased() const { return !isStoppable_; }
+    bool paysCashIn() const { return cash_.units > 0; }
     bool isLocal() const { return order_.HostConnection == 0; }
 
     const TLogger logger_;

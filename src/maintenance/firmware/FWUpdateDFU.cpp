@@ -28,6 +28,8 @@ bool TFWUpdateDFU::write(const TFirmwareFile& file) try {
     release();
     order_.ShowStatus("Форматирование SD карты");
     driver_.Send(driver_.Cmd(0xFE04).Number(0, 4));
+    // That takes long enough for another program to begin a receipt.
+    if (!IsError123()) RequireQuiet(driver_, paysCashIn());
     order_.ShowStatus("Обновление прошивки: Переход в режим DFU");
     // A register that doesn't answer may have switched all the same. Then it is on the bus.
     if (const int code = firmware::SetDFUMode(driver_); code > 0) driver_.Check(code);

@@ -366,19 +366,28 @@ TEST_P(ShopThreads, IsNotUpdatedInsideAReceipt) {
     other.Set_Password(1);
     other.Price = {10'000};
     other.Quantity = 1;
-    const int before = device.executed("2D");
-    std::jthread seller([&] {
-        while (device.executed("2D") == before) std::this_thread::sleep_for(1ms);
-        EXPECT_EQ(sales::Sale(other), 0) << other.ResultCodeDescription;  // tables are being saved
-    });
-    EXPECT_EQ(update(),
-              "2 Ошибка обновления: ККТ занята, прошивка не обновляется: Открытый документ: "
-              "продажа");
-    EXPECT_EQ(ordersToSwitch(), 0);
-    EXPECT_TRUE(hasOldFirmware());
-    other.Summ1 = {1'000'000};
-    EXPECT_EQ(sales::CloseCheck(other), 0) << other.ResultCodeDescription;
-    expectTables();
+    std::vector moments = {"2D"};                       // the tables are being saved
+    if (GetParam() == Usb) moments.push_back("FE 04");  // the SD card is being formatted
+    printer.FCommandTimeout = 3000;
+    device.misbehave("FE 04", emulator::Fault::Late, 1000);
+    for (const char* moment : moments) {
+        SCOPED_TRACE(moment);
+        const int before = device.executed(moment);
+        std::jthread seller([&] {
+            while (device.executed(moment) == before) std::this_thread::sleep_for(1ms);
+            EXPECT_EQ(sales::Sale(other), 0) << other.ResultCodeDescription;
+        });
+        EXPECT_EQ(update(),
+                  "2 Ошибка обновления: ККТ занята, прошивка не обновляется: Открытый документ: "
+                  "продажа");
+        seller.join();
+        EXPECT_EQ(ordersToSwitch(), 0);
+        EXPECT_TRUE(hasOldFirmware());
+        EXPECT_FALSE(TUpdateNotes::IsAnythingOwed());
+        other.Summ1 = {1'000'000};
+        EXPECT_EQ(sales::CloseCheck(other), 0) << other.ResultCodeDescription;
+        expectTables();
+    }
 }
 
 TEST_P(ShopThreads, GetsWhatItRefusesWhenTheShiftIsClosed) {

@@ -135,6 +135,18 @@ TEST_F(FirmwareUpdateThreads, FileThatGrowsMeanwhileIsNeverWritten) {
     }
 }
 
+TEST_F(FirmwareUpdateThreads, StorageThatFailsDuringTheFormatCostsNoCash) {
+    printer.FWUpdateSaveCashCounter = true;
+    till.setMoney(241, 150'050);
+    printer.FCommandTimeout = 3000;
+    device.misbehave("FE 04", Fault::Late, 1000);
+    ASSERT_EQ(start(), 0) << printer.ResultCodeDescription;
+    while (updater->IsRunning() && device.executed("FE 04") == 0) std::this_thread::sleep_for(1ms);
+    device.answer("FF 01", "FF 01 03");
+    EXPECT_THAT(finish(), StartsWith("2 Ошибка обновления: 3, "));
+    EXPECT_EQ(ordersToSwitch(), 0);
+}
+
 struct StateCase {
     const char* name;
     int mode, submode;
