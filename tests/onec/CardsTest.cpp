@@ -3,6 +3,8 @@
 
 #include <fmt/format.h>
 
+#include <nlohmann/json.hpp>
+
 #include "onec/DeviceFixture.h"
 #include "onec/Shop.h"
 #include "platform/SettingsStore.h"
@@ -27,7 +29,7 @@ const Kind kinds[] = {
     {"Standard22", "Addin.VXTalvex1C22", Way::Whole},
     {"Standard3", "Addin.VXTalvex1C30", Way::Whole},
 };
-const Kind &calls = kinds[0], &standard10 = kinds[2];
+const Kind &calls = kinds[0], &declarative = kinds[1], &standard10 = kinds[2];
 
 class Cards : public Shop, public testing::WithParamInterface<Kind> {
   protected:
@@ -118,6 +120,13 @@ class Cards : public Shop, public testing::WithParamInterface<Kind> {
         return story;
     }
 
+    static void copy(const std::filesystem::path& from, const std::filesystem::path& to) {
+        std::filesystem::remove_all(to);
+        std::filesystem::copy(from, to, std::filesystem::copy_options::recursive);
+    }
+
+    const std::filesystem::path notes = folder.path() / "user/Pinpad",
+                                kept = folder.path() / "kept";
     CardTerminal terminal;
 
   private:
@@ -201,11 +210,6 @@ TEST_P(Cards, AreAskedForOnce) {
 
 // What the program has noted by then is what the next one finds.
 TEST_P(Cards, ThatHavePaidAKilledProgramAreToldOnce) {
-    const auto notes = folder.path() / "user/Pinpad", kept = folder.path() / "kept";
-    const auto copy = [](const auto& from, const auto& to) {
-        std::filesystem::remove_all(to);
-        std::filesystem::copy(from, to, std::filesystem::copy_options::recursive);
-    };
     enum Moment { WhilePaying, WhenPaid, WithTheRegister, WhileDeclining };
     for (const Moment moment : {WhilePaying, WhenPaid, WithTheRegister, WhileDeclining}) {
         SCOPED_TRACE(moment);
@@ -223,6 +227,61 @@ TEST_P(Cards, ThatHavePaidAKilledProgramAreToldOnce) {
         start(GetParam());
         EXPECT_EQ(sell(0), "") << "in cash";
         EXPECT_EQ(sellUntilSold(), moment == WhileDeclining ? "sold 1" : "warned 0, sold 1");
+        EXPECT_EQ(sellUntilSold(), "sold 1");
+    }
+}
+
+TEST_P(Cards, ThatHavePaidForAWholeReceiptOfAKilledProgramAreToldOnce) {
+    const bool isWhole = GetParam().way == Way::Whole;
+    const char* const warned = "warned 0, sold 1";
+    enum Payment { Taken, Declined, TakenAndClosed };
+    const struct {
+        const char* name;
+        int card;  // the next customer pays ten
+        int minutes;
+        Payment payment;
+        const char* story;
+    } rows[] = {
+        {"the sale is repeated in time", 10, 9, Taken, isWhole ? "sold 0" : warned},
+        {"ten minutes have passed", 10, 10, Taken, warned},
+        {"another customer comes first", 7, 0, Taken, warned},
+        {"the card was declined", 7, 0, Declined, "sold 1"},
+        {"the receipt was closed, and then the shift", 7, 0, TakenAndClosed, "sold 1"},
+    };
+    const auto file = notes / "receipt-345678.json";
+    const auto keepAtNextCommand = [&] {
+        device.onPiece([&, isKept = false](const std::string&) mutable {
+            if (!std::exchange(isKept, true)) copy(notes, kept);
+        });
+    };
+    for (const auto& [name, card, minutes, payment, story] : rows) {
+        SCOPED_TRACE(name);
+        const bool isClosed = payment == TakenAndClosed;
+        std::filesystem::remove(file);  // with what the last row's program is owed
+        start(isWhole ? GetParam() : declarative);
+        terminal.declineCard(payment == Declined);
+        terminal.whileCardPays([&] {
+            if (isClosed) return keepAtNextCommand();
+            copy(notes, kept);
+            till.loseReceipt();
+        });
+        EXPECT_EQ(sell(card).empty(), isClosed);
+        terminal.declineCard(false);
+        copy(kept, notes);
+        auto noted = nlohmann::json::parse(std::ifstream(file));
+        auto& paid = noted["payments"].at(0);
+        EXPECT_EQ(paid["isDone"], isClosed);
+        paid["startedAt"] = std::time(nullptr) - minutes * 60;
+        std::ofstream(file) << noted;
+        if (isClosed)
+            for (const char* command : {"41 1E 00 00 00", "E0 1E 00 00 00"})
+                device.execute(emulator::fromHex(command));
+
+        start(GetParam());
+        if (!isClosed) {
+            EXPECT_EQ(sell(0), "") << "in cash";
+        }
+        EXPECT_EQ(sellUntilSold(), story);
         EXPECT_EQ(sellUntilSold(), "sold 1");
     }
 }

@@ -158,10 +158,16 @@ std::optional<CardPayment> TPinpadOrvikPlugin::earlier(int document, bool paysBy
             takeFromReceipt(CardPayment::lostReceipt);
         if (paysByCard) tellOfLost();
     }
+    const auto isOwn = [&, now = std::time(nullptr)](const CardPayment& payment) {
+        return payment.call == call && now - payment.startedAt < longest;
+    };
+    // Only those that are not done: the receipt of any other may have been closed.
+    for (const CardPayment& payment : recall(registerNumber()).payments)
+        if (paysByCard && !payment.call.empty() && !payment.isDone && !isOwn(payment))
+            tellOfUnclosed(payment);
     std::optional<CardPayment> paid = find(call);
     if (!paid) return std::nullopt;
-    const bool isMeant =
-        call.empty() ? paid->document == document : std::time(nullptr) - paid->startedAt < longest;
+    const bool isMeant = call.empty() ? paid->document == document : isOwn(*paid);
     if (isMeant) return paid;
     if (!paysByCard) return std::nullopt;
     paid = settled(*paid);
@@ -171,9 +177,12 @@ std::optional<CardPayment> TPinpadOrvikPlugin::earlier(int document, bool paysBy
 
 // The receipt is gone, and the same customer may stand there with another one.
 void TPinpadOrvikPlugin::tellOfLost() {
-    std::optional<CardPayment> paid = find({});
-    if (!paid || paid->document != CardPayment::lostReceipt) return;
-    paid = settled(*paid);
+    const std::optional<CardPayment> paid = find({});
+    if (paid && paid->document == CardPayment::lostReceipt) tellOfUnclosed(*paid);
+}
+
+void TPinpadOrvikPlugin::tellOfUnclosed(const CardPayment& payment) {
+    const std::optional<CardPayment> paid = settled(payment);
     if (!paid) return;
     end(*paid);
     failOnce(Format(GetRes("Чек, оплаченный картой на %s, не закрыт"), toText(paid->kopecks)));

@@ -43,6 +43,7 @@ class TPinpadOrvikPlugin : public IDriverPlugin {
     std::string registerNumber();
     std::optional<CardPayment> earlier(int document, bool paysByCard);
     void tellOfLost();
+    void tellOfUnclosed(const CardPayment& payment);
     [[noreturn]] static void failOnce(const std::string& what);
     TPinpadOrvik terminal() const;
     std::int64_t paid(std::uint16_t command, std::size_t first, std::size_t last) const;
