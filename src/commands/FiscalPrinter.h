@@ -350,7 +350,7 @@ class TFiscalPrinter : public TDriverState {
 
     bool isLinkLost(int code) const;
     using Clock = std::chrono::steady_clock;
-    int waitWhilePrinting(Clock::time_point deadline = Clock::time_point::max(),
+    int waitWhilePrinting(int wishedPause, Clock::time_point deadline = Clock::time_point::max(),
                           bool alsoWhileReceiptIsOpen = false);
 
     TLogger logger_{"TFiscalPrinter"};

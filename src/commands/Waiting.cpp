@@ -39,10 +39,11 @@ int TFiscalPrinter::ContinuePrint() { return WithPassword<0xB0>(); }
 
 // Asks for the status while the printer is busy, and lets it go on after new paper was put in. A
 // lost link is given the time that the host allows for connecting.
-int TFiscalPrinter::waitWhilePrinting(Clock::time_point deadline, bool alsoWhileReceiptIsOpen) {
+int TFiscalPrinter::waitWhilePrinting(int wishedPause, Clock::time_point deadline,
+                                      bool alsoWhileReceiptIsOpen) {
     // Between two questions the register must have time to print.
     constexpr int shortestPause = 100;  // ms
-    const std::chrono::milliseconds pause(std::max(WaitForPrintingDelay, shortestPause));
+    const std::chrono::milliseconds pause(std::max(wishedPause, shortestPause));
     const Patience patience(deadline, pause);
     const Patience whileLost(
         std::min(deadline, Clock::now() + std::chrono::milliseconds(ConnectionTimeout)), pause);
@@ -66,13 +67,15 @@ int TFiscalPrinter::waitWhilePrinting(Clock::time_point deadline, bool alsoWhile
     }
 }
 
-int TFiscalPrinter::WaitForPrinting() { return waitWhilePrinting(); }
+int TFiscalPrinter::WaitForPrinting() { return waitWhilePrinting(WaitForPrintingDelay); }
 
 int TFiscalPrinter::WaitForCheckClose() {
-    return waitWhilePrinting(Clock::time_point::max(), true);
+    return waitWhilePrinting(WaitForPrintingDelay, Clock::time_point::max(), true);
 }
 
-int TFiscalPrinter::letPrinterFinish() { return waitWhilePrinting(Clock::now() + longestWait); }
+int TFiscalPrinter::letPrinterFinish() {
+    return waitWhilePrinting(0, Clock::now() + longestWait);
+}
 
 int TFiscalPrinter::ResetECR() {
     constexpr int passes = 10;

@@ -23,6 +23,7 @@ TEST_F(Waiting, EndsAtAPrinterThatHangs) {
     printer.AutoOpenSession = true;
     printer.Price = {10'000}, printer.Quantity = 1;
     printer.longestWait = std::chrono::milliseconds(400);
+    printer.WaitForPrintingDelay = 1000;  // for the host's own waits
     printer.Connect();
 
     const struct {
