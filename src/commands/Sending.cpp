@@ -428,8 +428,10 @@ int TFiscalPrinter::sendInSession(const Command& command, bool isAuthorized) {
     return isAuthorized ? SendAuth(command) : whenPrinted(command);
 }
 
-// A cashier who only reads what is wrong would sell the item again.
+// A cashier who only reads what is wrong would sell the item again, and so would a host that
+// repeats what was refused for lack of paper.
 int TFiscalPrinter::failBehindItem(int code) {
+    if (code == refusal::NoPaper) code = result::NoPaper;
     return setResult(code, Format(GetRes(text::ItemIsInReceipt), ResultCodeDescription));
 }
 

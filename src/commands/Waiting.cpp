@@ -73,8 +73,12 @@ int TFiscalPrinter::WaitForCheckClose() {
     return waitWhilePrinting(WaitForPrintingDelay, Clock::time_point::max(), true);
 }
 
+// What waits here was not carried out. So missing paper is told as the register's own refusal,
+// after which the host repeats its call.
 int TFiscalPrinter::letPrinterFinish() {
-    return waitWhilePrinting(0, Clock::now() + longestWait);
+    const int code = waitWhilePrinting(0, Clock::now() + longestWait);
+    if (code != result::NoPaper) return code;
+    return setResult(refusal::NoPaper, GetErrorDescription(refusal::NoPaper, true));
 }
 
 int TFiscalPrinter::ResetECR() {

@@ -21,6 +21,7 @@ inline constexpr int ReceiptClosed = 0x55;
 inline constexpr int AwaitsContinuing = 0x58;  // of printing, on new paper; nothing was done
 inline constexpr int OpenedByAnother = 0x59;
 inline constexpr int NoSuchTable = 0x5D;
+inline constexpr int NoPaper = 0x6B;
 inline constexpr int MemoryLost = 0x74;
 inline constexpr int PowerFailure = 0x75;
 inline constexpr int ProgramReplaced = 0x78;

@@ -3,6 +3,8 @@
 #include <fmt/format.h>
 
 #include "commands/PrinterFixture.h"
+#include "commands/marking/Marking.h"
+#include "commands/paper/Paper.h"
 #include "commands/sales/Sales.h"
 #include "commands/shifts/Shifts.h"
 #include "emulator/till/Till.h"
@@ -53,6 +55,29 @@ TEST_F(Waiting, EndsWhereThereIsNoPaper) {
     for (const std::string submode : {"01", "02"}) {  // missing all the while, ran out amid a print
         device.answer("10", "10 00 1E D3 03 04 " + submode + " 00 A8 D8 00 00 00 00 00 00");
         EXPECT_EQ(printer.WaitForPrinting(), result::NoPaper) << submode;
+    }
+}
+
+// A command that was waiting for the printer has not been carried out, and is to be repeated.
+TEST_F(Waiting, WhatWaitedInVainForPaperIsRefused) {
+    emulator::Till till(device);
+    printer.AutoOpenSession = true;
+    printer.Price = {10'000}, printer.Quantity = 1;
+    const struct {
+        const char* command;
+        CommandCall call;
+    } cases[] = {{"80", &sales::Sale}, {"85", &sales::CloseCheck}};
+    for (const auto& [command, call] : cases) {
+        SCOPED_TRACE(command);
+        device.answer(command, std::string(command) + " 50", 1);
+        till.runOutOfPaper();
+        EXPECT_EQ(paper::PrintString(printer), 0) << printer.ResultCodeDescription;
+        printer.Summ1 = {10'000};
+        EXPECT_EQ(call(printer), 107);
+        EXPECT_EQ(printer.ResultCodeDescription, "Нет чековой ленты");
+        till.loadPaper();
+        EXPECT_EQ(printer.ContinuePrint(), 0) << printer.ResultCodeDescription;
+        EXPECT_EQ(call(printer), 0) << printer.ResultCodeDescription;
     }
 }
 

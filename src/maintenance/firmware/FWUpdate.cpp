@@ -36,7 +36,7 @@ void RequireQuiet(TFiscalPrinter& p, bool paysCashIn) {
     // Nobody has to wait for the items of a receipt.
     const int printer = p.FECRMode == mode::ReceiptOpen ? result::Success : p.letPrinterFinish();
     const bool onlyLacksPaper =
-        printer == result::NoPaper && p.ECRAdvancedMode == submode::PaperMissing;
+        printer == refusal::NoPaper && p.ECRAdvancedMode == submode::PaperMissing;
     if (paysCashIn || !onlyLacksPaper) p.Check(printer);
     const int now = p.FECRMode;
     // From the test run on all modes are reports and documents on single sheets.
@@ -164,7 +164,8 @@ void TFWUpdate::restoreCash() {
     if (missing.units <= 0) return;
     driver_.Summ1 = missing;
     driver_.Check(sales::CashIncome(driver_));
-    driver_.Check(driver_.letPrinterFinish());
+    const int printer = driver_.letPrinterFinish();
+    if (printer != refusal::NoPaper) driver_.Check(printer);  // the sum is counted without it
 }
 
 // A reset leaves registers counting whole roubles.

@@ -125,7 +125,12 @@ void TPinpadOrvikPlugin::BeforeCommand(std::uint16_t command) {
     constexpr int sale = 0, purchase = 1;
     if (payment || kopecks == 0 || (kind != sale && kind != purchase)) return;
     if (!fitsReceipt(command, kopecks)) return;  // the register will refuse
-    if (hasNoPaper) driver_.Check(driver_.letPrinterFinish());
+    if (hasNoPaper) {
+        const int code = driver_.letPrinterFinish();
+        // The register has refused nothing, so it has no text for it.
+        if (code > result::Success) Withhold(code, driver_.ResultCodeDescription);
+        driver_.Check(code);
+    }
     const MachineLock held = takeTerminal();
     pay(document, kind == purchase, kopecks);
     logger.Debug("BeforeCommand.end {:02X}", command);

@@ -257,6 +257,8 @@ TEST_F(FiscalTill, RefusedTagDoesNotHideThatTheItemIsSold) {
     EXPECT_EQ(sales::FNOperation(printer), 0x33);
     EXPECT_THAT(printer.ResultCodeDescription, testing::StartsWith("Товар уже в чеке. "));
     EXPECT_EQ(device.executed("FF 46"), 1);
+    device.answer("FF 4D", "FF 4D 6B", 1);
+    EXPECT_EQ(sales::FNOperation(printer), -34) << "after 107 the host would repeat it";
 
     printer.MeasureUnit = 0;
     printer.BarCode = "0123456789012", printer.UserAttributeValue = "mdlp7/";
@@ -266,7 +268,7 @@ TEST_F(FiscalTill, RefusedTagDoesNotHideThatTheItemIsSold) {
         EXPECT_THAT(printer.ResultCodeDescription, testing::StartsWith("Товар уже в чеке. "))
             << step;
     }
-    EXPECT_EQ(device.executed("FF 46"), 3);
+    EXPECT_EQ(device.executed("FF 46"), 4);
 }
 
 TEST_F(FiscalTill, WhatWasBegunForOneCustomerEndsWithTheReceipt) {

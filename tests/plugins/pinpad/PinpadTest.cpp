@@ -188,7 +188,8 @@ TEST_F(Pinpad, ChargesNothingWhileTheRegisterAwaitsPaper) {
     till.runOutOfPaper();
     printer.StringForPrinting = "Чай";
     EXPECT_EQ(paper::PrintString(printer), 0) << printer.ResultCodeDescription;
-    EXPECT_EQ(sales::CloseCheck(printer), -34);
+    EXPECT_EQ(sales::CloseCheck(printer), 107);
+    EXPECT_EQ(device.executed("6B"), 0) << "the register has refused nothing";
     EXPECT_THAT(terminal.ledger(), IsEmpty());
     till.loadPaper();
     EXPECT_EQ(sales::CloseCheck(printer), 0) << printer.ResultCodeDescription;
