@@ -81,6 +81,29 @@ TEST_F(Waiting, WhatWaitedInVainForPaperIsRefused) {
     }
 }
 
+TEST_F(Waiting, WhatPrintsNothingWaitsAsWell) {
+    emulator::Till till(device);
+    printer.BarCode = "4601234567890";
+    printer.ItemStatus = 1;
+    const struct {
+        std::string command;
+        CommandCall call;
+    } cases[] = {{"22", &shifts::SetDate},   {"23", &shifts::ConfirmDate},
+                 {"21", &shifts::SetTime},   {"28", &sales::OpenDrawer},
+                 {"FF 61", &marking::Check}, {"FF 69", &marking::Accept},
+                 {"FF 61", &marking::Check}, {"FF 69", &marking::Decline}};
+    for (const int StatusCommand : {0, 1, 2}) {
+        ASSERT_EQ(printer.GetECRStatus(), 0) << printer.ResultCodeDescription;
+        printer.StatusCommand = StatusCommand;
+        printer.FECRDate += 1;
+        for (const auto& [command, call] : cases) {
+            SCOPED_TRACE(command);
+            device.answer(command, command + " 50", 1);
+            EXPECT_EQ(call(printer), 0) << printer.ResultCodeDescription;
+        }
+    }
+}
+
 // Older registers know no short status, and the host may choose.
 TEST_F(Waiting, AsksAsTheRegisterAndTheHostWish) {
     constexpr auto brief = "10 1E 00 00 00", full = "11 1E 00 00 00";

@@ -60,7 +60,7 @@ int check(TFiscalPrinter& p, const Bytes& tags) {
                                 .Number(std::ssize(tags), 1)
                                 .Data(barCode)
                                 .Data(tags);
-    int code = p.Send(command);
+    int code = p.whenPrinted(command);
     if (code > result::Success && declineWaiting(p)) code = p.Send(command);
     if (code != result::Success) return code;
     p.Marking().checkAwaitsDecision = true;
@@ -87,7 +87,7 @@ Bytes quantityTags(const TFiscalPrinter& p) {
 }
 
 int decide(TFiscalPrinter& p, int decision) {
-    const int code = p.Send(p.Cmd(0xFF69).Password().Number(decision, 1));
+    const int code = p.whenPrinted(p.Cmd(0xFF69).Password().Number(decision, 1));
     if (code == result::Success) p.Marking().checkAwaitsDecision = false;
     return code;
 }

@@ -141,6 +141,8 @@ int SysAdminCancelCheck(TFiscalPrinter& p) {
 
 int CashIncome(TFiscalPrinter& p) { return p.whenPrinted(p.Cmd(0x50).Password().Money(p.Summ1)); }
 int CashOutcome(TFiscalPrinter& p) { return p.whenPrinted(p.Cmd(0x51).Password().Money(p.Summ1)); }
-int OpenDrawer(TFiscalPrinter& p) { return p.Send(p.Cmd(0x28).Password().Byte(p.DrawerNumber)); }
+int OpenDrawer(TFiscalPrinter& p) {
+    return p.whenPrinted(p.Cmd(0x28).Password().Byte(p.DrawerNumber));
+}
 
 }  // namespace talvex::sales

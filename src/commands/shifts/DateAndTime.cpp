@@ -12,12 +12,14 @@
 
 namespace talvex::shifts {
 
-int SetDate(TFiscalPrinter& p) { return p.Send(p.Cmd(0x22).Password().Date(p.FECRDate)); }
-int ConfirmDate(TFiscalPrinter& p) { return p.Send(p.Cmd(0x23).Password().Date(p.FECRDate)); }
+int SetDate(TFiscalPrinter& p) { return p.whenPrinted(p.Cmd(0x22).Password().Date(p.FECRDate)); }
+int ConfirmDate(TFiscalPrinter& p) {
+    return p.whenPrinted(p.Cmd(0x23).Password().Date(p.FECRDate));
+}
 
 int SetTime(TFiscalPrinter& p) {
     const DateTime time = fromDate(p.FECRTime).value_or(DateTime{});
-    return p.Send(
+    return p.whenPrinted(
         p.Cmd(0x21).Password().Number(time.hour, 1).Number(time.minute, 1).Number(time.second, 1));
 }
 
