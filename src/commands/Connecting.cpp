@@ -1,5 +1,7 @@
 // Connecting to the register and letting go of it.
 
+#include <fmt/format.h>
+
 #include <mutex>
 #include <thread>
 
@@ -22,6 +24,7 @@ std::unique_ptr<IPrinterDriver> TFiscalPrinter::CreateDriver() {
     connectionParams_.UseTCP =
         ConnectionType == connection::TcpSocket || ConnectionType == connection::Ppp;
     createdFor_ = ConnectionType;
+    reachedAt_.clear();
     FCurrentProtocolType = connectionParams_.ProtocolType;
     switch (ConnectionType) {
         case connection::RemoteTcp:
@@ -63,9 +66,17 @@ int TFiscalPrinter::onDriver(FunctionRef<void(IPrinterDriver&)> work) try {
     return HandleException(error);
 }
 
+// Where the link settings lead, however fast and patiently.
+std::string TFiscalPrinter::addressAsSet() const {
+    const TConnectionParams& link = connectionParams_;
+    return ConnectionType == connection::TcpSocket
+               ? fmt::format("{} {}:{}", ConnectionType, link.GetHost(), link.TCPPort)
+               : fmt::format("{} COM{}", ConnectionType, link.ComNumber);
+}
+
 int TFiscalPrinter::Connect() {
     ClearResult();
-    if (FConnected) return result::Success;
+    if (FConnected && !isSetElsewhere()) return result::Success;
     letGo();
     return explainFailure(DoConnect());
 }

@@ -159,6 +159,10 @@ class TFiscalPrinter : public TDriverState {
     bool GetPortLocked();
     void SetConnected(bool value);
     bool Get_ServerConnected() const { return connection_ != nullptr; }
+    // The link settings have come to lead to another register than the one that was reached.
+    bool isSetElsewhere() const {
+        return connection_ && !reachedAt_.empty() && reachedAt_ != addressAsSet();
+    }
     std::string GetServerVersion();
     void RestartIdleTime();
 
@@ -327,6 +331,7 @@ class TFiscalPrinter : public TDriverState {
     // Connecting.cpp
     int DoConnect();
     int letGo();
+    std::string addressAsSet() const;
     IPrinterDriver& GetDriver();
     std::unique_ptr<IPrinterDriver> CreateDriver();
     void dropConnection();
@@ -369,6 +374,7 @@ class TFiscalPrinter : public TDriverState {
     std::shared_ptr<const CopiedState> savedState_ = std::make_shared<const CopiedState>();
     std::unique_ptr<IPrinterDriver> connection_;  // made by the first command
     int createdFor_ = 0;                          // the type of connection that it is for
+    std::string reachedAt_;                       // by it, when a register first answered
     std::unique_ptr<IFirmwareUpdate> firmwareUpdate_;
     IBridgeEvents* bridgeEvents_ = nullptr;
     bool ownErrorRequest_ = false;  // the host asks for the text of an error itself

@@ -298,6 +298,7 @@ void TFiscalPrinter::exchangeNow(TCommandRec& record) {
         throw;
     }
     FConnected = true;
+    if (reachedAt_.empty()) reachedAt_ = addressAsSet();
 }
 
 int TFiscalPrinter::errorIn(ByteView answer) { return split(answer).error; }

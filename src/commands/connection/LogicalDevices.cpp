@@ -42,6 +42,7 @@ int SetActiveLD(TFiscalPrinter& p) {
         link.IPAddress = device->FLDIPAddress;
         link.UseIPAddress = device->FLDUseIPAddress;
         p.ConnectionType = device->FLDConnectionType;
+        if (p.isSetElsewhere()) p.Disconnect();
         p.EscapeIP = device->FLDEscapeIP;
         p.EscapePort = device->FLDEscapePort;
         p.EscapeTimeout = device->FLDEscapeTimeout;

@@ -33,6 +33,37 @@ TEST_F(Connection, ActiveDeviceDecidesWhereCommandsGo) {
     EXPECT_EQ(values.FActiveLDNumber, number);
 }
 
+TEST_F(Connection, LeadsWhereTheSettingsHaveComeToLead) {
+    emulator::Register second;
+    const int port = printer.ConnectionParams().TCPPort;
+    ASSERT_EQ(printer.Connect(), 0) << printer.ResultCodeDescription;
+    sent();
+    printer.SetTimeout(200);
+    EXPECT_EQ(printer.Connect(), 0);
+    EXPECT_THAT(sent(), testing::IsEmpty()) << "it is still the same register";
+    printer.SetTCPPort(second.listen());
+    EXPECT_EQ(printer.Connect(), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(service::Beep(printer), 0);
+    EXPECT_EQ(second.executed("13"), 1);
+
+    // The last program has left a device active that leads to the first register.
+    auto& values = printer.Devices();
+    values.Load(SettingsRoot::User);
+    values.FLDConnectionType = 6;
+    values.FLDUseIPAddress = true;
+    values.FLDIPAddress = "127.0.0.1";
+    values.FLDTCPPort = port;
+    values.FLDTimeout = 100;
+    ASSERT_EQ(connection::SetParamLD(printer), 0) << printer.ResultCodeDescription;
+    for (int beeps = 1; beeps <= 2; ++beeps) {
+        EXPECT_EQ(connection::SetActiveLD(printer), 0);
+        sent();
+        EXPECT_EQ(service::Beep(printer), 0) << printer.ResultCodeDescription;
+        EXPECT_EQ(device.executed("13"), beeps);
+    }
+    EXPECT_THAT(sent(), testing::SizeIs(1)) << "the second time it was connected already";
+}
+
 TEST_F(Connection, ExchangeParametersAreEncodedInOneByteEach) {
     device.answer("14", "14 00");
     printer.ConnectionParams().Timeout = 1000;
