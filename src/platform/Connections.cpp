@@ -33,6 +33,15 @@ class NameErrors : public std::error_category {
     }
 };
 
+// Or a connection whose other end was switched off would look well until something is sent.
+void keepAlive(int socket) {
+    constexpr int on = 1, quiet = 30, apart = 5, probes = 3;  // seconds
+    setsockopt(socket, SOL_SOCKET, SO_KEEPALIVE, &on, sizeof on);
+    setsockopt(socket, IPPROTO_TCP, TCP_KEEPIDLE, &quiet, sizeof quiet);
+    setsockopt(socket, IPPROTO_TCP, TCP_KEEPINTVL, &apart, sizeof apart);
+    setsockopt(socket, IPPROTO_TCP, TCP_KEEPCNT, &probes, sizeof probes);
+}
+
 // 0, or the error that ended the attempt.
 int connectTo(int socket, const addrinfo& address, ByteStream::Time timeout) {
     const auto deadline = std::chrono::steady_clock::now() + timeout;
@@ -70,6 +79,7 @@ Descriptor connectToAddress(const std::string& host, int port, AddressFamily fam
         if (error) continue;
         const int on = 1;
         setsockopt(connection.get(), IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
+        keepAlive(connection.get());
         return connection;
     }
     fail(error, name);

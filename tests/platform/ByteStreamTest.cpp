@@ -2,6 +2,7 @@
 
 #include <arpa/inet.h>
 #include <gmock/gmock.h>
+#include <netinet/tcp.h>
 #include <openssl/ssl.h>
 #include <poll.h>
 #include <sys/socket.h>
@@ -162,6 +163,22 @@ TEST(ByteStream, LooksAgainForInputAfterAWrite) {
     host.write(Bytes{1}, 1s);
     device.send({2});
     EXPECT_EQ(host.discardInput(), 1u);
+}
+
+// A register that was switched off overnight says no goodbye.
+TEST(ByteStream, NoticesInTimeThatNobodyIsThere) {
+    const Listener listener;
+    const ByteStream host = connectTo(listener.port());
+    const auto option = [&](int level, int name) {
+        int value = 0;
+        socklen_t size = sizeof value;
+        getsockopt(host.descriptor(), level, name, &value, &size);
+        return value;
+    };
+    EXPECT_EQ(option(SOL_SOCKET, SO_KEEPALIVE), 1);
+    EXPECT_EQ(option(IPPROTO_TCP, TCP_KEEPIDLE), 30);
+    EXPECT_EQ(option(IPPROTO_TCP, TCP_KEEPINTVL), 5);
+    EXPECT_EQ(option(IPPROTO_TCP, TCP_KEEPCNT), 3);
 }
 
 TEST(Tls, SpeaksTheVersionsThatRegistersKnow) {
