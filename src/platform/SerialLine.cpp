@@ -118,7 +118,8 @@ void applySettings(int line, const SerialSettings& settings) {
 void setWire(int line, SerialWire wire, bool on) {
     const int bit = bitOf(wire);
     if (ioctl(line, on ? TIOCMBIS : TIOCMBIC, &bit) == 0) return;
-    if (errno != ENOTTY && errno != EINVAL) fail(errno, "modem lines");
+    // A device may lack them, which one on USB tells by EPIPE.
+    if (errno != ENOTTY && errno != EINVAL && errno != EPIPE) fail(errno, "modem lines");
 }
 
 bool wireIsOn(int line, SerialWire wire) {

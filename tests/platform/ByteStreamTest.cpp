@@ -1,10 +1,13 @@
 // The same stream over a socket, through TLS and over a terminal.
 
 #include <arpa/inet.h>
+#include <dlfcn.h>
 #include <gmock/gmock.h>
 #include <netinet/tcp.h>
 #include <openssl/ssl.h>
 #include <poll.h>
+#include <stdarg.h>
+#include <sys/ioctl.h>
 #include <sys/socket.h>
 
 #include <numeric>
@@ -17,6 +20,27 @@
 
 using namespace talvex;
 using namespace std::chrono_literals;
+
+namespace {
+
+int errorOfWires = 0;  // when a program sets one
+
+}  // namespace
+
+// In place of the system's, for the driver as well.
+extern "C" int ioctl(int file, unsigned long request, ...) noexcept {
+    va_list arguments;
+    va_start(arguments, request);
+    void* const argument = va_arg(arguments, void*);
+    va_end(arguments);
+    if (errorOfWires != 0 && (request == TIOCMBIS || request == TIOCMBIC)) {
+        errno = errorOfWires;
+        return -1;
+    }
+    static const auto real =
+        reinterpret_cast<int (*)(int, unsigned long, ...)>(dlsym(RTLD_NEXT, "ioctl"));
+    return real(file, request, argument);
+}
 
 namespace {
 
@@ -179,6 +203,16 @@ TEST(ByteStream, NoticesInTimeThatNobodyIsThere) {
     EXPECT_EQ(option(IPPROTO_TCP, TCP_KEEPIDLE), 30);
     EXPECT_EQ(option(IPPROTO_TCP, TCP_KEEPINTVL), 5);
     EXPECT_EQ(option(IPPROTO_TCP, TCP_KEEPCNT), 3);
+}
+
+TEST(SerialLine, MayLackItsWires) {
+    const Terminal terminal;
+    const ByteStream host(openSerial(terminal.path()));
+    errorOfWires = EPIPE;  // as devices on USB say it
+    EXPECT_NO_THROW(applySettings(host.descriptor(), {}));
+    errorOfWires = EIO;
+    EXPECT_THROW(applySettings(host.descriptor(), {}), std::system_error);
+    errorOfWires = 0;
 }
 
 TEST(Tls, SpeaksTheVersionsThatRegistersKnow) {
