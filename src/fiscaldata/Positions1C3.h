@@ -124,7 +124,6 @@ struct TFiscalString32 {
     std::int32_t Department = 0;
     std::int32_t Tax = 0;  // as in TFiscalString22, then 5 %, 7 %, 5/105, 7/107, 22 %, 22/122
     double TaxSumm = 0;
-    bool HasTaxSumm = false;  // 1C has named it
     std::int32_t SignMethodCalculation = 4;
     std::int32_t SignCalculationObject = 1;
     Bytes Marking;           // of the goods code

@@ -180,6 +180,11 @@ TEST(ReceiptXml3, ReadsASale) {
     EXPECT_TRUE(HasTaxSums(receipt));
     EXPECT_FALSE(HasTaxSums(read3(replaced(sale3, "\"16.67\"", "\"\" ExciseAmount=\"\""))))
         << "the untaxed tea beside it says nothing of the juice";
+    const std::string none = replaced(sale3, "\"16.67\"", "\"0\"");
+    EXPECT_FALSE(HasTaxSums(read3(none))) << "the register works it out";
+    EXPECT_TRUE(
+        HasTaxSums(read3(replaced(none, "AmountWithDiscount=\"100\"\n        VATRate=\"20\"",
+                                  "AmountWithDiscount=\"0\" VATRate=\"20\""))));
     EXPECT_EQ(std::get<standard3::TBarcode32>(receipt.Items.at(2)).Barcode, bytes("b"));
     EXPECT_EQ(receipt.ElectronicPayments.at(0).Identifiers, Bytes{0xC1});
     EXPECT_EQ(receipt.ElectronicPayments.at(0).PaymentMethod, 255);

@@ -198,7 +198,6 @@ void loadParameters(TPositions1C3& receipt, pugi::xml_node element) {
 TFiscalString32 loadFiscalString(pugi::xml_node element, int nameLength) {
     TFiscalString32 line;
     LoadFields(element, fiscalString, line);
-    line.HasTaxSumm = HasAttribute(element, "VATAmount");
     CheckAgentSign("CalculationAgent", line.AgentSign);
     if (nameLength > 0)
         line.Name = std::string(left(line.Name, static_cast<std::size_t>(nameLength)));
@@ -258,11 +257,13 @@ void ReadFromXML(TPositions1C3& receipt, std::string_view xml, Package package) 
     if (package == Package::Receipt) CheckRange("OperationType", receipt.OperationType, 1, 4);
 }
 
+// 1C also writes 0 where it has not worked a tax out.
 bool HasTaxSums(const TPositions1C3& receipt) {
     constexpr int zeroRate = 3, noTax = 4;
     return std::ranges::all_of(receipt.Items, [](const TPosition1C3& position) {
         const auto* line = std::get_if<TFiscalString32>(&position);
-        return !line || line->Tax == zeroRate || line->Tax == noTax || line->HasTaxSumm;
+        return !line || line->Tax == zeroRate || line->Tax == noTax || line->TaxSumm != 0 ||
+               line->SumWithDiscount == 0;
     });
 }
 
