@@ -245,6 +245,8 @@ int Render(TFiscalPrinter& p) {
     try {
         const TCheckParamsRec params = LoadCheckParams(p.DeclarativeInput);
         TDeclarativeCheck(p, params).sell(answer);
+        p.Plugins()
+            .CallEnded();  // which may print for long, and the program may not live to see it
         forget(p.KnownSerialNumber(), callOf(p));
         p.ClearResult();
     } catch (const std::exception& error) {

@@ -7,6 +7,7 @@
 #include "commands/PrinterFixture.h"
 #include "commands/declarative/DeclarativeCheck.h"
 #include "commands/documents/Documents.h"
+#include "commands/documents/RegisterMemory.h"
 #include "commands/paper/Paper.h"
 #include "commands/sales/Sales.h"
 #include "commands/shifts/Shifts.h"
@@ -425,6 +426,27 @@ TEST_F(Pinpad, AWholeReceiptIsPaidOnceHoweverOftenItFails) {
     EXPECT_EQ(render("Сахар"), 0) << "whose payment has ended with the first one's receipt";
     EXPECT_EQ(render("Чай"), 0) << "a customer who buys the same";
     EXPECT_THAT(terminal.ledger(), ElementsAre(charged, charged, charged, charged));
+}
+
+// A slip whose first line had no answer is printed when the call ends, and the program may be
+// killed meanwhile.
+TEST_F(Pinpad, AWholeReceiptIsKnownWhileItsSlipIsPrinted) {
+    ASSERT_EQ(sales::CancelCheck(printer), 0);
+    printer.DeclarativeInput =
+        R"({"operation_type":"in","tax_system_type":1,"total_cashless":1234.56,"items":[{)"
+        R"("price":1234.56,"quantity":1,"vat_type":1,"name":"Чай"}]})";
+    const std::string serialNumber = printer.KnownSerialNumber();
+    std::size_t known = 0;
+    device.onPiece([&](const std::string& piece) {
+        if (piece.find("53 1E 00 00 00") != piece.npos)  // the slip is complete
+            known = recall(serialNumber).documents.size();
+    });
+    device.misbehave("2F", Fault::Cut);
+    EXPECT_EQ(declarative::Render(printer), 0) << printer.ResultCodeDescription;
+    printer.Plugins().CallEnded();
+    device.onPiece(nullptr);
+    EXPECT_THAT(till.tape(), HasSubstr("A\nB\n"));
+    EXPECT_EQ(known, 1u);
 }
 
 // The terminal was replaced or reset, or has served a till of another machine since.
