@@ -313,6 +313,7 @@ struct CopiedState {
     std::string EmailAddress;
     std::string FTagValueVLN;
     Bytes TLVData;
+    Bytes FUsedTLVData;  // the same, when it was last sent or answered
     Bytes TagValueBin;
 
     // Marked goods

@@ -114,8 +114,9 @@ int bind(TFiscalPrinter& p, const Command& command) {
 
 }  // namespace
 
+// Tags that have gone out already, or that the marking server has answered, belong to another item.
 int Check(TFiscalPrinter& p) try {
-    return check(p, Bytes(p.TLVData));
+    return check(p, p.TLVData == p.FUsedTLVData ? Bytes() : p.TLVData);
 } catch (const std::exception& error) {
     return p.HandleException(error);
 }

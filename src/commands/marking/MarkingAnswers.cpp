@@ -14,6 +14,7 @@ void serverPart(Printer& printer, ByteView bytes) {
     printer.KMServerCheckingStatus = hasStatus ? part[1] : -1;
     printer.TLVData.clear();
     if (part.size() > 2 && part[0] == done) printer.TLVData.assign(part.begin() + 2, part.end());
+    printer.FUsedTLVData = printer.TLVData;
 }
 
 // 0xFF61: a checked code

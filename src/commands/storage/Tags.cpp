@@ -74,12 +74,14 @@ int sendText(TFiscalPrinter& p, int tag, const std::string& text, std::size_t mo
 }  // namespace
 
 int FNSendTLV(TFiscalPrinter& p) {
+    p.FUsedTLVData = p.TLVData;
     if (p.TLVData.size() <= longestTLV || p.ConnectionParams().ProtocolType != standardProtocol)
         return p.whenPrinted(p.Cmd(0xFF0C).Password().Data(p.TLVData));
     return p.sendLoaded(p.TLVData, p.Cmd(0xFF64).Password());
 }
 
 int FNSendTLVOperation(TFiscalPrinter& p) {
+    p.FUsedTLVData = p.TLVData;
     if (p.TLVData.size() > longestTLV && p.ConnectionParams().ProtocolType == standardProtocol)
         return p.setResult(result::TLVTooLong, GetRes(text::TLVTooLong));
     return p.whenPrinted(p.Cmd(0xFF4D).Password().Data(p.TLVData));
@@ -102,7 +104,7 @@ int GetTagAsTLV(TFiscalPrinter& p) {
             throw InvalidProperty("TagValueStr");
         }
         describeTag(p);
-        p.TLVData = type == ttSTLV ? takeSTLVTag(p) : GetBinData(tagFromProperties(p));
+        SetTLVData(p, type == ttSTLV ? takeSTLVTag(p) : GetBinData(tagFromProperties(p)));
     });
 }
 
@@ -177,7 +179,13 @@ int ReadPrintUserRequisite(TFiscalPrinter& p, std::int32_t& value) {
 }
 
 std::string GetTLVDataHex(TFiscalPrinter& p) { return StrToHex(p.TLVData); }
-void SetTLVDataHex(TFiscalPrinter& p, const std::string& value) { p.TLVData = HexToStr(value); }
+void SetTLVDataHex(TFiscalPrinter& p, const std::string& value) { SetTLVData(p, HexToStr(value)); }
+
+// What the host puts there is meant for its next command, also when it is the same again.
+void SetTLVData(TFiscalPrinter& p, const Bytes& value) {
+    p.TLVData = value;
+    p.FUsedTLVData.clear();
+}
 
 std::string GetTagValueBinHex(TFiscalPrinter& p) { return StrToHex(p.TagValueBin); }
 void SetTagValueBinHex(TFiscalPrinter& p, const std::string& value) {

@@ -33,6 +33,7 @@ int ReadPrintUserRequisite(TFiscalPrinter& p, std::int32_t& value);
 
 std::string GetTLVDataHex(TFiscalPrinter& p);
 void SetTLVDataHex(TFiscalPrinter& p, const std::string& value);
+void SetTLVData(TFiscalPrinter& p, const Bytes& value);
 void Set_TagValueBin(TFiscalPrinter& p, const Bytes& value);
 std::string GetTagValueBinHex(TFiscalPrinter& p);
 void SetTagValueBinHex(TFiscalPrinter& p, const std::string& value);

@@ -107,6 +107,44 @@ TEST_F(Marking, ChecksACode) {
     }
 }
 
+TEST_F(Marking, SendsNoTagsOfTheItemBefore) {
+    device.answer("FF 4D", "FF 4D 00");
+    device.answer("FF 0C", "FF 0C 00");
+    printer.CustomerEmail = "a@b";
+    const std::string unit = "3C 08 01 00 0B";
+    const struct {
+        const char* name;
+        std::function<void()> before;
+        std::string tags;  // with their length
+    } cases[] = {
+        {"the host's", [&] { storage::SetTLVDataHex(printer, unit); }, "05 " + unit},
+        {"the server's answer", [] {}, "00"},
+        {"the binding's answer", [&] { marking::Bind(printer); }, "00"},
+        {"the host's again", [&] { storage::SetTLVDataHex(printer, unit); }, "05 " + unit},
+        {"the customer's", [&] { storage::FNSendCustomerEmail(printer); }, "00"},
+        {"made for it",
+         [&] {
+             printer.TagNumber = 2108, printer.TagType = 0, printer.TagValueInt = 11;
+             EXPECT_EQ(storage::GetTagAsTLV(printer), 0) << printer.ResultCodeDescription;
+         },
+         "05 " + unit},
+        {"sent with the item",
+         [&] {
+             storage::SetTLVDataHex(printer, unit);
+             storage::FNSendTLVOperation(printer);
+         },
+         "00"},
+    };
+    for (const auto& [name, before, tags] : cases) {
+        SCOPED_TRACE(name);
+        before();
+        sent();
+        ASSERT_EQ(marking::Check(printer), 0) << printer.ResultCodeDescription;
+        const std::string length = tags.substr(0, 2), bytes = tags.substr(2);
+        EXPECT_THAT(sent(), ElementsAre("FF 61" + password + " 01 00 0D " + length + code + bytes));
+    }
+}
+
 TEST_F(Marking, ChecksPartOfAPack) {
     printer.ItemStatus = 2;
     printer.DivisionalQuantity = true;
