@@ -227,8 +227,19 @@ int TSbp::Refund() {
         const std::string& payment = driver_.BrisvanServerPaymentID;
         const std::int64_t amount = kopecks();
         if (!client_.HasToken()) authorize();
-        once(fmt::format("refund {} {}", payment, amount),
-             [&](const std::string& id) { return client_.Refund(payment, amount, id); });
+        const bool hadToken = client_.HasToken();
+        const auto refund = [&] {
+            once(fmt::format("refund {} {}", payment, amount),
+                 [&](const std::string& id) { return client_.Refund(payment, amount, id); });
+        };
+        try {
+            refund();
+        } catch (const std::exception&) {
+            const bool hasExpired = hadToken && !client_.HasToken();
+            if (!hasExpired) throw;
+            authorize();
+            refund();
+        }
     });
 }
 

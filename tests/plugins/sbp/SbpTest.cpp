@@ -178,14 +178,21 @@ TEST_F(Sbp, RefundsOnceItHasLoggedInAgain) {
     printer.BrisvanServerPaymentID = "S1";
     ASSERT_EQ(sbp.Refund(), 0);
     const std::string refund = std::exchange(answers["Refund"], "401 Unauthorized\n\n{}");
-    EXPECT_EQ(sbp.Refund(), -8);
-    EXPECT_EQ(printer.ResultCodeDescription, "Refund error:401, Unauthorized; {}");
-    const std::string refused = lastValue("refundPaymentClientId");
-    answers["Refund"] = refund;
     answers["AuthorizeByLogin"] = R"({"token":"T2","errorCode":0})";
-    EXPECT_EQ(sbp.Refund(), 0);
+    std::string refused;
+    whenAsked = [&] {
+        refused = lastValue("refundPaymentClientId");
+        whenAsked = [&] { answers["Refund"] = refund; };  // for the new token
+    };
+    EXPECT_EQ(sbp.Refund(), 0) << printer.ResultCodeDescription;
     EXPECT_EQ(lastValue("token"), "T2");
     EXPECT_EQ(lastValue("refundPaymentClientId"), refused);
+
+    answers["Refund"] = "401 Unauthorized\n\n{}";
+    const auto asked = server.requests().size();
+    EXPECT_EQ(sbp.Refund(), -8);
+    EXPECT_EQ(printer.ResultCodeDescription, "Refund error:401, Unauthorized; {}");
+    EXPECT_EQ(server.requests().size(), asked + 3) << "it tries no more";
 }
 
 TEST_F(Sbp, RefundsOnceThoughTheProgramIsStartedAnew) {
