@@ -40,6 +40,7 @@ inline constexpr std::string_view MoneyUnitsChanged =
 inline constexpr std::string_view UnknownTag = "Неизвестный тег";
 inline constexpr std::string_view TagNotFound = "Тег %s не найден";
 inline constexpr std::string_view NoFieldsInFile = "В файле нет полей таблиц ККТ. %s";
+inline constexpr std::string_view FieldRefused = "%s. Таблица %d, ряд %d, поле %d";
 inline constexpr std::string_view FileNotFound = "Файл не найден";
 inline constexpr std::string_view DocumentNotFound = "Документ не найден";
 inline constexpr std::string_view TLVTooLong = "Длина данных TLV структуры превышает допустимую";

@@ -5,6 +5,7 @@
 #include "foundation/DeviceValues.h"
 #include "foundation/DriverError.h"
 #include "foundation/Format.h"
+#include "foundation/PrinterError.h"
 #include "foundation/Text.h"
 #include "foundation/Texts.h"
 
@@ -92,7 +93,14 @@ int ExportTables(TFiscalPrinter& p) try {
 
 int ImportTables(TFiscalPrinter& p) {
     TPrinterTables refused;
-    return RestoreTables(p, refused);
+    if (const int code = RestoreTables(p, refused)) return code;
+    for (const TPrinterTable& table : refused.Items)
+        for (const TField& field : table.Fields.Items)
+            return p.setResult(field.Refusal,
+                               Format(GetRes(text::FieldRefused),
+                                      GetErrorDescription(field.Refusal, p.KnownModel().GetCapFN()),
+                                      field.Table, field.Row, field.Number));
+    return result::Success;
 }
 
 int RestoreTables(TFiscalPrinter& p, TPrinterTables& refused) try {

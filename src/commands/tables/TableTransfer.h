@@ -10,7 +10,7 @@ struct TPrinterTables;
 namespace tables {
 
 int ExportTables(TFiscalPrinter& p);  // to the CSV file FileName
-int ImportTables(TFiscalPrinter& p);
+int ImportTables(TFiscalPrinter& p);  // what the register would take, but not now, is a failure
 int WriteFields(TFiscalPrinter& p, const TPrinterTable& table);  // what differs from the register's
 
 int ReadTables(TFiscalPrinter& p, TPrinterTables& tables);  // all that the register has

@@ -75,11 +75,14 @@ TEST_F(TableTransfer, RefusedValueCostsOnlyItselfAndALostLinkAllTheRest) {
     tables.values[{1, 1, 1}] = tables.values[{1, 2, 1}] = tables.values[{1, 3, 1}] = "new";
     ASSERT_EQ(talvex::tables::ExportTables(printer), 0);
     tables.values.clear();
-    device.answer("1E 1E 00 00 00 01 01 00 01", "1E 33");
-    EXPECT_EQ(talvex::tables::ImportTables(printer), 0);
-    EXPECT_EQ(printer.ResultCodeDescription, "Ошибок нет");
+    device.answer("1E 1E 00 00 00 01 01 00 01", "1E C7");
+    EXPECT_EQ(talvex::tables::ImportTables(printer), 0xC7) << "not while the shift is open";
+    EXPECT_THAT(printer.ResultCodeDescription, HasSubstr("Таблица 1, ряд 1, поле 1"));
     EXPECT_STREQ((tables.values[{1, 1, 1}].c_str()), "");
     EXPECT_STREQ((tables.values[{1, 2, 1}].c_str()), "new");
+    device.answer("1E 1E 00 00 00 01 01 00 01", "1E 7A");
+    EXPECT_EQ(talvex::tables::ImportTables(printer), 0) << "it can never be written";
+    EXPECT_EQ(printer.ResultCodeDescription, "Ошибок нет");
 
     tables.values.clear();
     device.misbehave("1E", emulator::Fault::Cut, 0, 2);
