@@ -127,10 +127,12 @@ int TFiscalPrinter::WriteTable2() {
     command.Byte(TableNumber).Word(RowNumber).Byte(FieldNumber);
     addFieldValue(command);
     const int code = Send(command);
-    // From now on the register expects the administrator's new password.
+    // From now on the register expects the administrator's new password, also of the driver itself.
     const bool isPassword = TableNumber == table::Passwords && RowNumber == 30 && FieldNumber == 1;
-    if (code == result::Success && isPassword)
-        Set_Password(static_cast<std::int32_t>(GetValueOfFieldInteger64()));
+    if (code == result::Success && isPassword) {
+        SysAdminPassword = static_cast<std::int32_t>(GetValueOfFieldInteger64());
+        Set_Password(SysAdminPassword);
+    }
     return code;
 }
 

@@ -142,6 +142,7 @@ TEST_F(TableFields, NewPasswordIsUsedAtOnceAndNeverLogged) {
     EXPECT_EQ(write("305419896"), -9);
     EXPECT_EQ(write("11259375"), 0);  // AB CD EF
     EXPECT_EQ(service::Beep(printer), 0);
+    EXPECT_EQ(printer.SysAdminPassword, 11259375) << "with which the driver does its own work";
     EXPECT_EQ(printer.ReadTable(), 0);
     EXPECT_EQ(printer.Get_ValueOfFieldInteger(), 11259375);
     Logger().SetEnabled(false);
