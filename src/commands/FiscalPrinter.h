@@ -340,7 +340,7 @@ class TFiscalPrinter : public TDriverState {
     // Settings.cpp
     int settingsResult();
     int explainFailure(int code);
-    void LoadDrvParams();
+    void LoadDrvParams(bool withLog);
     int SaveDrvParams(SettingsKey& store);
     void LoadDevices();
     void WriteLogStart();
@@ -364,6 +364,7 @@ class TFiscalPrinter : public TDriverState {
     TConnectionParams connectionParams_;
     TLogicDevices devices_;
     std::string unreadSettings_;  // why the stored settings do not hold, or nothing
+    bool loadsLog_ = false;       // the first object of the process, with its settings
     TPrinterCommands catalogue_;
     TPrinterModels models_;
     KnownRegister known_;

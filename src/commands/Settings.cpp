@@ -4,6 +4,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <atomic>
 #include <charconv>
 
 #include "commands/FiscalPrinter.h"
@@ -78,8 +79,11 @@ SettingsValue toValue(int type, const std::string& text) {
 
 }  // namespace
 
+// The log is the process's: what the host has made of it since must not end with another object.
 int TFiscalPrinter::LoadParams() try {
-    LoadDrvParams();
+    static std::atomic<bool> isLogLoaded = false;
+    loadsLog_ = loadsLog_ || !isLogLoaded.exchange(true);
+    LoadDrvParams(loadsLog_);
     LoadDevices();
     WriteLogStart();
     translation_.Load();
@@ -89,7 +93,7 @@ int TFiscalPrinter::LoadParams() try {
 }
 
 int TFiscalPrinter::ReadParams() try {
-    LoadDrvParams();
+    LoadDrvParams(true);
     LoadDevices();
     return settingsResult();
 } catch (const std::exception& error) {
@@ -130,9 +134,10 @@ int TFiscalPrinter::explainFailure(int code) {
 }
 
 // Defaults first, then what is stored. One bad value costs only itself.
-void TFiscalPrinter::LoadDrvParams() {
+void TFiscalPrinter::LoadDrvParams(bool withLog) {
+    const auto isWanted = [&](const Setting& setting) { return withLog || !setting.ofProcess; };
     for (const Setting& setting : driverSettings())
-        if (setting.defaultValue) setting.set(*this, *setting.defaultValue);
+        if (setting.defaultValue && isWanted(setting)) setting.set(*this, *setting.defaultValue);
     CheckFMConnection = true;
     CheckEJConnection = UpdateFirmwareSuspended = MCOSUSign = false;
     plugins_.LoadFile();
@@ -152,13 +157,14 @@ void TFiscalPrinter::LoadDrvParams() {
     FAutoSetTimeZone = 0;
     for (const Setting& setting : driverSettings()) {
         const auto value = key->values.find(setting.name);
-        if (value == key->values.end()) continue;
+        if (value == key->values.end() || !isWanted(setting)) continue;
         try {
             setting.set(*this, value->second);
         } catch (const std::exception& error) {
             logger_.Error("{}{} ({})", GetRes(text::ReadParamsFailed), error.what(), setting.name);
         }
     }
+    if (!withLog) return;
     // The machine's settings name the log of the account that saved them.
     const Path log = Logger().FileName();
     std::error_code error;

@@ -110,6 +110,11 @@ Setting secret(Setting setting) {
     return setting;
 }
 
+Setting ofProcess(Setting setting) {
+    setting.ofProcess = true;
+    return setting;
+}
+
 template <auto field>
 Setting encrypted(std::string_view name) {
     return {name,
@@ -126,8 +131,8 @@ Setting encrypted(std::string_view name) {
 
 const std::vector<Setting>& driverSettings() {
     static const auto& table = *new std::vector<Setting>{
-        row<&Log::Enabled, &Log::SetEnabled>("LogOn", false),
-        row<&Log::FileName, &Log::SetFileName>("ComLogFile", GetDefaultLogFileName()),
+        ofProcess(row<&Log::Enabled, &Log::SetEnabled>("LogOn", false)),
+        ofProcess(row<&Log::FileName, &Log::SetFileName>("ComLogFile", GetDefaultLogFileName())),
         row<&Link::Timeout>("Timeout", 3000),
         row<&Link::PlainTransferMode>("PlainTransferMode", 0),
         row<&Link::TLSMode>("TLSMode", 0),
@@ -165,8 +170,8 @@ const std::vector<Setting>& driverSettings() {
         row<&Driver::FeedLineCount>("FeedLineCount", 3),
         row<&Driver::StatusCommand>("StatusCommand", 0),
         row<&Link::MaxAnsCount, &Link::SetMaxAnsCount>("MaxAnsCount"),
-        row<&Log::MaxFileCount, &Log::SetMaxFileCount>("LogMaxFileCount", 10),
-        row<&Log::MaxFileSize, &Log::SetMaxFileSize>("LogMaxFileSize", 10),
+        ofProcess(row<&Log::MaxFileCount, &Log::SetMaxFileCount>("LogMaxFileCount", 10)),
+        ofProcess(row<&Log::MaxFileSize, &Log::SetMaxFileSize>("LogMaxFileSize", 10)),
         row<&Driver::CodePage>("CodePage", 1),
         row<&Driver::PrintJournalBeforeZReport>("PrintJournalBeforeZReport", false),
         row<&Driver::TranslationEnabled>("TranslationEnabled", false),

@@ -19,6 +19,7 @@ struct Setting {
     void (*set)(TFiscalPrinter& printer, const SettingsValue& value);
     bool secret = false;     // never shown in the log
     bool encrypted = false;  // in the store; `get` and `set` take care of it
+    bool ofProcess = false;  // which all driver objects share
 };
 
 const std::vector<Setting>& driverSettings();

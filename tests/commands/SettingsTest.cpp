@@ -56,6 +56,19 @@ TEST_F(Settings, AreTheSameAfterSavingAndLoading) {
     EXPECT_EQ(charactersOf(stored).find("тайна"), std::string_view::npos);
 }
 
+TEST_F(Settings, OfTheLogAreThoseOfTheProcess) {
+    printer.LoadParams();
+    const Path log = folder.path() / "till.log";
+    Logger().SetFileName(log);
+    Logger().SetEnabled(true);
+    TFiscalPrinter other;
+    EXPECT_EQ(other.LoadParams(), 0) << other.ResultCodeDescription;
+    EXPECT_TRUE(Logger().Enabled());
+    EXPECT_EQ(Logger().FileName(), log);
+    EXPECT_EQ(other.ReadParams(), 0);
+    EXPECT_FALSE(Logger().Enabled());
+}
+
 TEST_F(Settings, OneBadValueCostsOnlyItself) {
     changeSettings(SettingsRoot::User, [](SettingsKey& root) {
         SettingsKey& values = root.make(key);
