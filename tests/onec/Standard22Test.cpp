@@ -2,6 +2,9 @@
 
 #include <regex>
 
+#include "commands/firmware/FirmwareUpdateParams.h"
+#include "emulator/Firmware.h"
+#include "emulator/HttpsServer.h"
 #include "onec/DocumentShop.h"
 #include "onec/Xmllint.h"
 #include "platform/SettingsStore.h"
@@ -51,6 +54,42 @@ class Standard22 : public DocumentShop {
         return commands;
     }
 };
+
+// Which ends before the new firmware takes the register away.
+TEST_F(Standard22, HearsOfItsClosedShift) {
+    setenv("LD_LIBRARY_PATH", TALVEX_TEST_LIBUSB, 1);  // for the program that writes it
+    emulator::Firmware memory(device);
+    till.set(23, 1, 11, "1234");  // keys
+    std::string url;
+    emulator::HttpsServer server({}, [&](const emulator::HttpRequest& request) {
+        if (request.target == "/new") return "200 OK\n\n" + std::string(3000, '\1');
+        return "200 OK\n\n{\"update_available\": true, \"description\": \"\", \"version\": 71, "
+               "\"critical\": false, \"url_old_frs\": \"\", \"url\": \"" +
+               url + "new\"}";
+    });
+    url = server.url();
+    changeSettings(SettingsRoot::User, [](SettingsKey& root) {
+        auto& values = root.make("SOFTWARE\\Veltaria\\Talvex\\Param").values;
+        for (const char* pause :
+             {"FWUpdDelayBeforeWrite", "FWUpdDelayBeforeSearch", "FWUpdDelayAfterReboot"})
+            values[pause] = 50;
+    });
+    TFirmwareUpdateParams::Change([&](TFirmwareUpdateParams& params) {
+        params.Enabled = true;
+        params.ServerUrl = url;
+    });
+    object = Object1C("Addin.VXTalvex1C22");
+    open(object, port);
+
+    // The first days may be over before the file is found.
+    std::string failure = openShift();
+    for (int day = 0; failure.empty() && day < 100; ++day) {
+        EXPECT_EQ(closeShift(), "");
+        EXPECT_EQ(object.out.back(), last()) << "the number of the report";
+        failure = openShift();
+    }
+    EXPECT_THAT(failure, HasSubstr("Идет обновление прошивки"));
+}
 
 TEST_F(Standard22, OpensShifts) {
     EXPECT_EQ(openShift(), "");

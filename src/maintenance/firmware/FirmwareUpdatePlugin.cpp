@@ -33,7 +33,7 @@ TFirmwareUpdatePlugin::TFirmwareUpdatePlugin(TFiscalPrinter& driver, HttpsClient
 void TFirmwareUpdatePlugin::Connect() { isAwaited_ = isAwaited_ || mayOweTables(); }
 
 bool TFirmwareUpdatePlugin::mayOweTables() const {
-    return !hasRestored_ && !driver_.UpdateFirmwareSuspended && TUpdateNotes::IsAnythingOwed();
+    return !hasRestored_ && TUpdateNotes::IsAnythingOwed();
 }
 
 void TFirmwareUpdatePlugin::Disconnect() {
@@ -57,14 +57,19 @@ bool TFirmwareUpdatePlugin::HandlesAfter(std::uint16_t command) const {
     if (isBusy_) return false;
     // The shop's own passwords are lost with its tables.
     if (driver_.ResultCode == refusal::WrongPassword) return mayOweTables();
-    if (driver_.ResultCode != result::Success || driver_.UpdateFirmwareSuspended) return false;
+    if (driver_.ResultCode != result::Success) return false;
     if (command == closeShift) return true;
-    return params_.Enabled && (service_.Critical() || (!isRead_ && Clock::now() >= nextReading_));
+    return !isAwaited_ && params_.Enabled &&
+           (service_.Critical() || (!isRead_ && Clock::now() >= nextReading_));
 }
 
 void TFirmwareUpdatePlugin::AfterCommand(std::uint16_t command) {
     isAwaited_ = true;
     if (command == closeShift && driver_.ResultCode == result::Success) isShiftClosed_ = true;
+}
+
+bool TFirmwareUpdatePlugin::HandlesCallEnd() const {
+    return isAwaited_ && !isBusy_ && !driver_.UpdateFirmwareSuspended;
 }
 
 void TFirmwareUpdatePlugin::CallEnded() {
@@ -125,6 +130,8 @@ void TFirmwareUpdatePlugin::UpdateFirmware(bool isShiftClosed) {
     if (!isAllowed || (!isShiftClosed && update->Sha256 == tried_)) return service_.Postpone();
     RequireQuiet(driver_, driver_.FWUpdateSaveCashCounter && params_.FWUpdateMethod != umXModem);
     if (driver_.FECRMode == mode::DateAwaited) return;  // the host is about to confirm it
+    // A host that had put updates off may have opened the next shift.
+    if (!update->Critical && driver_.FECRMode != mode::ShiftClosed) return;
     if (readRegister() != device_) {
         logger.Error("This is another register than the one that firmware is looked for");
         return Disconnect();

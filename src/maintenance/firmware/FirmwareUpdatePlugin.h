@@ -5,7 +5,8 @@
 // It also gives registers back what an update owes them, whoever made it: their tables, as soon as
 // they are met again, and when the shift was closed what they have refused until then.
 //
-// It does all this when a call of the host has ended, never between the commands of one.
+// It does all this when a call of the host has ended, never between the commands of one. While the
+// host has put updates off, it only notes what happens.
 #pragma once
 
 #include <chrono>
@@ -24,7 +25,7 @@ class TFirmwareUpdatePlugin final : public IDriverPlugin {
 
     bool HandlesAfter(std::uint16_t command) const override;
     void AfterCommand(std::uint16_t command) override;
-    bool HandlesCallEnd() const override { return isAwaited_ && !isBusy_; }
+    bool HandlesCallEnd() const override;
     void CallEnded() override;
     void Connect() override;
     void Disconnect() override;

@@ -96,7 +96,9 @@ void TDevice1C::ApplyDeviceParams() {
         same = same && driver_.get(get) == value;
     });
     if (same) return;
+    const bool isSuspended = driver_.get(&ITalvex49::Get_UpdateFirmwareSuspended);
     const bool canStore = driver_.always(&ITalvex49::ReadParams) == result::Success;
+    driver_.set(&ITalvex49::Set_UpdateFirmwareSuspended, isSuspended);  // which is not stored
     forEachSetting(Params, [&](auto, auto set, const auto& value) { driver_.set(set, value); });
     if (canStore) driver_.always(&ITalvex49::SaveParams);
     logger_.Debug("ApplyDeviceParams.end");

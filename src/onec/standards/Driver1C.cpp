@@ -13,6 +13,30 @@
 
 namespace talvex {
 
+namespace {
+
+// An automatic update would take the register away between two commands of an operation.
+class WithoutUpdates {
+  public:
+    explicit WithoutUpdates(const TMainObject& driver) : driver_(driver) { suspend(true); }
+    ~WithoutUpdates() {
+        try {
+            suspend(false);
+        } catch (const std::exception& error) {
+            Logger().Write(LogLevel::Error, error.what());
+        }
+    }
+    WithoutUpdates(const WithoutUpdates&) = delete;
+    WithoutUpdates& operator=(const WithoutUpdates&) = delete;
+
+  private:
+    void suspend(bool value) const { driver_.set(&ITalvex49::Set_UpdateFirmwareSuspended, value); }
+
+    const TMainObject& driver_;
+};
+
+}  // namespace
+
 std::string TDriver1C::GetVersion() {
     ClearError();
     return GetFileVersionInfoStr();
@@ -34,6 +58,7 @@ bool TDriver1C::Operate(FunctionRef<void()> operation) {
 }
 
 bool TDriver1C::Guard(FunctionRef<void()> operation) try {
+    const WithoutUpdates quiet(devices_.Driver());
     operation();
     return true;
 } catch (const std::exception& error) {

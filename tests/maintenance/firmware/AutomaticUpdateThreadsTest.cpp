@@ -106,6 +106,26 @@ TEST_F(AutomaticUpdateThreads, WaitsForTheEndOfTheShiftAndHappensOnce) {
     EXPECT_FALSE(closeShift()) << "the folder's date is still newer";
 }
 
+TEST_F(AutomaticUpdateThreads, WaitsForTheHostThatHasPutItOff) {
+    const auto resume = [&] {
+        call([&] { return printer.UpdateFirmwareSuspended = false, 0; });
+        return updater->IsRunning();
+    };
+    offer();
+    begin();
+    awaitOffer();
+    openShift();
+    printer.UpdateFirmwareSuspended = true;
+    EXPECT_FALSE(closeShift());
+    openShift();
+    EXPECT_FALSE(resume()) << "the shop has opened again";
+    printer.UpdateFirmwareSuspended = true;
+    EXPECT_FALSE(closeShift());
+    EXPECT_TRUE(resume());
+    EXPECT_EQ(finish(), success);
+    EXPECT_EQ(memory.image(), newFirmware);
+}
+
 TEST_F(AutomaticUpdateThreads, CriticalOneWaitsForTheReceipt) {
     begin();
     openShift();
