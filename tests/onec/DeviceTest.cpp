@@ -1,5 +1,6 @@
 // The operations that all standards share, on a device of its own.
 
+#include "foundation/StorageRoot.h"
 #include "onec/DeviceFixture.h"
 #include "onec/device/CheckNumbers.h"
 #include "onec/device/FieldChanges.h"
@@ -205,6 +206,29 @@ TEST_F(Device1C, PutsFieldsBack) {
     EXPECT_EQ(till.setting(17, 1, 7), "2");
     device.answer("1E", "1E 33", 1);  // the driver tries again
     PutBackFields(object);
+    EXPECT_EQ(till.setting(17, 1, 7), "0");
+}
+
+// A disk that has become read-only, or another account's folder.
+TEST_F(Device1C, SellsWhereItsFilesCannotBeOpened) {
+    object.ApplyDeviceParams();
+    const std::string log = driver.get(&ITalvex49::Get_ComLogFile);
+    object.Params.LogFileName = "/dev/null/talvex.log";
+    object.ApplyDeviceParams();
+    EXPECT_EQ(driver.get(&ITalvex49::Get_ComLogFile), log);
+    const std::string own = folder.path() / "new" / "talvex.log";
+    object.Params.LogFileName = own;
+    object.ApplyDeviceParams();
+    EXPECT_EQ(driver.get(&ITalvex49::Get_ComLogFile), own) << "its folder is made with it";
+
+    object.Open3();
+    std::filesystem::create_directories(
+        settingsFolder() / ("Pinpad/receipt-" + object.FSerialNumber + ".json.fields.lock"));
+    {
+        FieldChanges changes(object);
+        changes.Write(17, 1, 7, 2);
+        EXPECT_EQ(till.setting(17, 1, 7), "2");
+    }
     EXPECT_EQ(till.setting(17, 1, 7), "0");
 }
 

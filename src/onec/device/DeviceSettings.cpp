@@ -1,6 +1,7 @@
 // What 1C sets about a device, and how it reaches the main object.
 
 #include <algorithm>
+#include <filesystem>
 #include <limits>
 
 #include "foundation/DriverError.h"
@@ -9,6 +10,7 @@
 #include "foundation/Texts.h"
 #include "onec/Texts1C.h"
 #include "onec/device/Device1C.h"
+#include "platform/AppendFile.h"
 
 namespace talvex {
 
@@ -19,6 +21,15 @@ int CheckGetPassword(const std::string& value, std::string_view name) {
     if (!number || *number < 0 || *number > std::numeric_limits<int>::max())
         RaiseError(result::InvalidProperty, Format(text::InvalidPassword, name));
     return static_cast<int>(*number);
+}
+
+// The device may have been set up by another account, whose log this one cannot write. A folder
+// that is missing is made with the log.
+bool mayLogInto(const Path& file) {
+    const Path folder = file.parent_path();
+    std::error_code error;
+    return AppendFile::mayOpen(file) ||
+           (!std::filesystem::exists(folder, error) && AppendFile::mayOpen(folder));
 }
 
 // Every property of the main object that belongs to the device.
@@ -35,7 +46,8 @@ void forEachSetting(const TDeviceParams17& p, Visit visit) {
     visit(&I::Get_TCPConnectionTimeout, &I::Set_TCPConnectionTimeout, p.Timeout);
     visit(&I::Get_UseIPAddress, &I::Set_UseIPAddress, !p.IPAddress.empty());
     visit(&I::Get_ComputerName, &I::Set_ComputerName, p.ComputerName);
-    if (!p.LogFileName.empty()) visit(&I::Get_ComLogFile, &I::Set_ComLogFile, p.LogFileName);
+    if (!p.LogFileName.empty() && mayLogInto(p.LogFileName))
+        visit(&I::Get_ComLogFile, &I::Set_ComLogFile, p.LogFileName);
     visit(&I::Get_LogOn, &I::Set_LogOn, true);
 }
 

@@ -1,18 +1,22 @@
 #include "onec/device/FieldChanges.h"
 
 #include <algorithm>
+#include <system_error>
 #include <utility>
 
 #include "onec/Texts1C.h"
 
 namespace talvex {
 
-// Until then a field may have a value that another program has given it for its own document.
-void FieldChanges::waitForOthers() {
+// Until then a field may have a value that another program has given it for its own document. Where
+// the lock's file cannot be opened, the sale goes on all the same.
+void FieldChanges::waitForOthers() try {
     if (lock_) return;
     NamedLock lock = lockOfFields(device_.FSerialNumber);
     if (!lock.lockFor(deviceWaits.printing)) throw std::runtime_error(std::string(text::NotReady));
     lock_ = lock;
+} catch (const std::system_error& error) {
+    device_.Logger().Error("Other programs may change the same fields: {}", error.what());
 }
 
 void FieldChanges::Write(int table, int row, int field, std::string_view value) {
