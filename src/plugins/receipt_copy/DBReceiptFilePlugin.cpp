@@ -320,7 +320,7 @@ void TDBReceiptFilePlugin::closeReceipt(const CopiedCommand& command, Questions&
             total.units -= command.rounding.units;
             document.Summ = total;
         }
-        document.TaxType = command.taxType;
+        document.TaxType = command.taxType != 0 ? command.taxType : register_.taxSystem;
     } else {
         if (told) text.addInOneLine(discountLines(command, leastDiscount, total));
         document.TaxType = register_.taxSystem;

@@ -29,8 +29,8 @@ int operationOf(int type) {
 
 }  // namespace
 
-// SerialNumber may name any storage. After a connection it is the register's own number, and then
-// the storage in the register is meant.
+// SerialNumber may name any storage. Where another call has left the number of the register or of
+// an item there, the storage in the register is meant.
 Path TReceiptCopies::GetDBFileName() {
     std::string folder = driver_.DBFilePath;
     if (folder.empty()) {
@@ -43,15 +43,24 @@ Path TReceiptCopies::GetDBFileName() {
     };
     const auto isStorage = [&] {
         const std::string& number = driver_.SerialNumber;
-        return number.size() == storageDigits &&
-               number.find_first_not_of("0123456789") == number.npos;
+        const bool isNumber =
+            !number.empty() && number.find_first_not_of("0123456789") == number.npos;
+        return isNumber && (std::filesystem::exists(file()) ||
+                            (number.size() == storageDigits && !isOfRegister(number)));
     };
-    if (driver_.SerialNumber.empty() || (!isStorage() && !std::filesystem::exists(file())))
-        driver_.Check(storage::FNGetSerial(driver_));
+    if (!isStorage()) driver_.Check(storage::FNGetSerial(driver_));
     if (!std::filesystem::exists(file()))
         RaiseError(result::FileNotFound,
                    Format("%s %s", GetRes(text::FileNotFound), file().string()));
     return file();
+}
+
+bool TReceiptCopies::isOfRegister(const std::string& number) {
+    std::string own;
+    driver_.keepHostValues([&] {
+        if (driver_.ReadSerialNumber() == result::Success) own = driver_.SerialNumber;
+    });
+    return AddLeadingZeros(own, storageDigits) == number;
 }
 
 void TReceiptCopies::DBRecToDriver(const TReceiptDBRec& document) {

@@ -23,6 +23,7 @@ class TReceiptCopies {
 
   private:
     Path GetDBFileName();
+    bool isOfRegister(const std::string& number);
     void DBRecToDriver(const TReceiptDBRec& document);
     TReceiptDBRec find();
     TReceiptDBRec next();

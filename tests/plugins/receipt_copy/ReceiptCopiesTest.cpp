@@ -50,16 +50,16 @@ TEST_F(ReceiptCopies, FillTheProperties) {
     EXPECT_EQ(printer.DBDocType, 1);
     EXPECT_EQ(printer.SessionNumber, 5);
     EXPECT_EQ(printer.Summ1, Currency{1'005'000});
-
-    printer.SerialNumber = "../DB";
-    EXPECT_EQ(copies.DBFindDocument(), -9);
-    EXPECT_THAT(printer.ResultCodeDescription, HasSubstr("SerialNumber"));
 }
 
 TEST_F(ReceiptCopies, AreThoseOfTheStorageInTheRegister) {
     device.answer("FF 02", "FF 02 00 39 39 39 39 30 37 38 39 30 30 30 30 31 32 33 34");
     keep(12);
-    for (const char* number : {"", "00001234"}) {
+    ASSERT_EQ(printer.ReadSerialNumber(), 0);
+    for (const std::string& number :
+         {printer.SerialNumber, std::string(), std::string("00001234"), std::string("../DB"),
+          std::string("5>h\"B/x")}) {  // of an item
+        SCOPED_TRACE(number);
         printer.SerialNumber = number;
         printer.DocumentNumber = 12;
         EXPECT_EQ(copies.DBFindDocument(), 0) << printer.ResultCodeDescription;

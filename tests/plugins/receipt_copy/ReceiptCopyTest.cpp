@@ -173,6 +173,8 @@ TEST_F(ReceiptCopy, AsksNoMoreAfterALostLink) {
 }
 
 TEST_F(ReceiptCopy, OfEveryClosing) {
+    till.set(18, 1, 5, "1");
+    plugin->Disconnect();
     struct Case {
         const char* name;
         CommandCall close;
@@ -181,7 +183,7 @@ TEST_F(ReceiptCopy, OfEveryClosing) {
          {Case{"8E", &sales::CloseCheckEx}, Case{"FF45", &sales::FNCloseCheckEx},
           Case{"FF76", &sales::FNCloseCheckEx3}, Case{"FF78", &sales::FNCloseCheckEx4}}) {
         printer.RoundingSumm = name[0] == 'F' ? 50 : 0;
-        printer.TaxType = 1;
+        printer.TaxType = 0;  // the register's own
         sell(name);
         printer.StringForPrinting.clear();
         printer.Summ1 = {};
@@ -190,7 +192,7 @@ TEST_F(ReceiptCopy, OfEveryClosing) {
         printer.Summ5 = {};
         const auto document = till.documents().back();
         EXPECT_THAT(lastText(),
-                    AllOf(HasSubstr("ПРИХОД\n" + std::string(name) + "\n"),
+                    AllOf(HasSubstr("ПРИХОД\n" + std::string(name) + "\n"), HasSubstr("СНО:ОСН"),
                           HasSubstr(fmt::format("ФД:{} ФП:{}\n", document.number, document.sign))));
         EXPECT_EQ(query("select summ from receipts order by id desc limit 1"),
                   name[0] == 'F' ? "10000\n" : "10050\n");
