@@ -268,6 +268,9 @@ void TDBReceiptFilePlugin::addLine(const CopiedCommand& command, Questions& ques
         freeText_->document.RecInSession = 0;
     }
     freeText_->text.add(command.text);
+    // A program may print nothing else for weeks.
+    constexpr std::size_t most = 64 << 10;
+    if (freeText_->text.text().size() > most) storeFreeText();
 }
 
 void TDBReceiptFilePlugin::addItem(const CopiedCommand& command) {

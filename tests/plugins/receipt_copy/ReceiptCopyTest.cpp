@@ -325,6 +325,12 @@ TEST_F(ReceiptCopy, KeepsFreeTextWithItsMoment) {
               "12|1709644620|0|10000\n");
 }
 
+TEST_F(ReceiptCopy, KeepsFreeTextThatNeverEnds) {
+    constexpr int lines = 1200;  // of 58 bytes
+    for (int i = 0; i < lines; ++i) print("Скидки! Скидки! Скидки! Скидки! ");
+    EXPECT_EQ(query("select rectype from receipts"), "14\n");
+}
+
 TEST_F(ReceiptCopy, ShowsTheShiftAsItWasBeforeItsReport) {
     sell();
     ASSERT_EQ(close(), 0);
