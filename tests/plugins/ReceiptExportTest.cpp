@@ -135,6 +135,21 @@ TEST_F(ReceiptExport, NamesWhoeverStandsAtTheTill) {
     EXPECT_THAT(sent(), ElementsAre("28 1D 00 00 00 00")) << "all of this is known";
 }
 
+TEST_F(ReceiptExport, KeepsTheCashierWhomNoAnswerNames) {
+    printer.Set_Password(30);
+    EXPECT_EQ(printer.GetECRStatus(), 0);
+    prepareItem();
+    printer.CheckType = printer.PaymentTypeSign = printer.PaymentItemSign = 1;
+    for (const int cashier : {1, 2}) {
+        printer.Set_Password(cashier);
+        for (int items = 0; items < 2; ++items)
+            EXPECT_EQ(sales::FNOperation(printer), 0) << printer.ResultCodeDescription;
+        EXPECT_EQ(sales::CancelCheck(printer), 0);
+    }
+    EXPECT_THAT(events(11), ElementsAre(1001, 2000, 2002, 2002, 2015,  //
+                                        1003, 1001, 2000, 2002, 2002, 2015));
+}
+
 TEST_F(ReceiptExport, NamesItemsByTheTextPrintedBeforeThem) {
     param().UseTextAsWareName = true;
     param().HeaderLineCount = 1;

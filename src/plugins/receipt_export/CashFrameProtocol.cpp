@@ -64,6 +64,9 @@ void TCashFrameProtocol::before() {
 
 void TCashFrameProtocol::after() {
     fields_.ErrorCode = command_.result;
+    // Answers to fiscal commands name nobody, so that the property has whoever was named long ago.
+    const bool isNamed = command_.code <= 0xFF || fields_.CashierID == 0;
+    if (!isNamed) driver_.OperatorNumber = fields_.CashierID;
     if (hasLostReceipt()) endReceipt();
     if (command_.act == Act::Status && isDone()) noteStatus();
     if (command_.act == Act::Status || command_.act == Act::WriteTable) return;
