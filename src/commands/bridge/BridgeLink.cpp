@@ -93,10 +93,12 @@ void BridgeLink::work(Path file) try {
     calledBack = this;
     std::unique_lock lock(mutex_);
     for (;;) {
-        changed_.wait(lock, [&] {
+        const bool isCalled = changed_.wait_for(lock, bridgePause, [&] {
             return (isWanted_ && triesAgain_) || (!isWanted_ && isConnected_) || !messages_.empty();
         });
-        if (!messages_.empty()) {
+        if (!isCalled) {
+            triesAgain_ = true;
+        } else if (!messages_.empty()) {
             const std::string message = std::move(messages_.front());
             messages_.pop_front();
             lock.unlock();

@@ -5,6 +5,7 @@
 // One object serves the process and lives as long as it.
 #pragma once
 
+#include <chrono>
 #include <condition_variable>
 #include <deque>
 #include <functional>
@@ -15,6 +16,9 @@
 #include "platform/Files.h"
 
 namespace talvex {
+
+// Between two looks for a service that has not started yet, or has ended. Tests are less patient.
+inline std::chrono::milliseconds bridgePause = std::chrono::seconds(30);
 
 class BridgeLink {
   public:

@@ -296,4 +296,16 @@ TEST_F(BridgeThreads, ServiceThatRefusesIsAskedAgain) {
     waitFor([] { return service().isConnected(); });
 }
 
+TEST_F(BridgeThreads, ServiceIsFoundWheneverItStarts) {
+    bridgePause = 50ms;
+    service().refuse(true);
+    membership.emplace(printer);
+    std::this_thread::sleep_for(100ms);
+    for (const char* start : {"later than the till", "anew"}) {
+        SCOPED_TRACE(start);
+        service().start();
+        waitFor([] { return service().isConnected(); });
+    }
+}
+
 }  // namespace
