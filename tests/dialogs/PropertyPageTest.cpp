@@ -46,6 +46,7 @@ TEST_F(PropertyPage, ConnectsARegister) {
     till.set(18, 1, 1, "0000000000001234");
     open();
     enterSocket(device.listen());
+    person.pastes("Адрес:", " 127.0.0.1 ");
     person.clicks("Проверка связи");
     EXPECT_THAT(person.reads("Код ошибки:"), testing::EndsWith(" № 0000000000001234"));
     person.clicks("ОК");
@@ -53,6 +54,19 @@ TEST_F(PropertyPage, ConnectsARegister) {
 
     driver = createDriver();  // as a new process would
     EXPECT_EQ(call(&ITalvex::Beep), 0);
+}
+
+// As a cashier uses the machine's settings.
+TEST_F(PropertyPage, TestsTheConnectionOfWhoMaySaveNothing) {
+    emulator::Till till(device);
+    connectTo(device.listen());
+    std::filesystem::remove_all(folder.path() / "user");
+    std::ofstream(folder.path() / "user") << "no folder";
+    open();
+    person.clicks("Проверка связи");
+    EXPECT_THAT(person.reads("Код ошибки:"), HasSubstr(" № "));
+    person.clicks("ОК");
+    EXPECT_EQ(closed(), 0);
 }
 
 TEST_F(PropertyPage, SaysWhatIsWrongWithTheConnection) {

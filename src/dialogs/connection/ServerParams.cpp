@@ -9,8 +9,8 @@ void TfmTCPParams(Page& page) {
     Setting& port = addComNumber(page);
     Setting& timeout = addTimeout(page);
     Setting& tcpPort = addTCPPort(page);
-    Setting& address = page.add(TextEdit{"edtIPAddress", "IP адрес", "IPAddress"});
-    Setting& computer = page.add(TextEdit{"edtComputerName", "Компьютер:", "ComputerName"});
+    Setting& address = page.add(AddressEdit{"edtIPAddress", "IP адрес", "IPAddress"});
+    Setting& computer = page.add(AddressEdit{"edtComputerName", "Компьютер:", "ComputerName"});
     Setting& which = page.add(RadioButtons{
         {{"rbComputer", "Компьютер:", 0}, {"rbIPAddress", "IP адрес", 1}}, "UseIPAddress"});
     page.arrange({{port.widget()},
@@ -25,7 +25,7 @@ void TfmDCOMParams(Page& page) {
     Setting& speed = addBaudRate(page);
     Setting& port = addComNumber(page);
     Setting& timeout = addTimeout(page);
-    Setting& computer = page.add(TextEdit{"edtComputerName", "Компьютер:", "ComputerName"});
+    Setting& computer = page.add(AddressEdit{"edtComputerName", "Компьютер:", "ComputerName"});
     page.arrange({{port.widget()}, {speed.widget()}, {timeout.widget()}, {computer.widget()}});
 }
 

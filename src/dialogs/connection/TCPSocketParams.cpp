@@ -12,10 +12,10 @@ void TfmTCPSocketParams(Page& page) {
                           driver.Run({Set("ComputerName", text), Set("IPAddress", text),
                                       Set("UseIPAddress", true)});
                       });
-    Setting& address = page.add(TextEdit{.name = "edtComputerName",
-                                         .caption = "Адрес:",
-                                         .place = place,
-                                         .hint = "IP-адрес или имя компьютера"});
+    Setting& address = page.add(AddressEdit{{.name = "edtComputerName",
+                                             .caption = "Адрес:",
+                                             .place = place,
+                                             .hint = "IP-адрес или имя компьютера"}});
     Setting& port = addTCPPort(page);
     Setting& timeout = addTimeout(page);
     Setting& plain = page.add(CheckBox{.name = "chkUsePlainTransferMode",

@@ -24,7 +24,7 @@ Place accountValue(Page& page, const char* name) {
 }  // namespace
 
 void TfmBrisvanParams(Page& page) {
-    page.add(TextEdit{"edtURL", "URL сервера:", "BrisvanServerURL"}).wide();
+    page.add(AddressEdit{"edtURL", "URL сервера:", "BrisvanServerURL"}).wide();
     page.addNote("lblAuth", "Параметры авторизации CБП:");
     page.add(TextEdit{"edtLogin", "Login:", accountValue(page, "sbp.Login")});
     page.add(TextEdit{.name = "edtPassword",
@@ -35,7 +35,8 @@ void TfmBrisvanParams(Page& page) {
     page.add(CheckBox{"chkQRDisplay", "Использовать QR Display", "BrisvanUseQRDisplay"});
     addComPorts(page, "cbQRPortNumber", "COM порт дисплея:", "QRDisplayPortNumber", 64);
     page.add(TextEdit{"edtQRDisplayText", "Текст на диспл.:", "QRDisplayText"}).wide();
-    page.add(TextEdit{"edtBrisvanCashRegisterCode", "Кассовая ссылка:", "BrisvanCashRegisterCode"})
+    page.add(AddressEdit{"edtBrisvanCashRegisterCode",
+                         "Кассовая ссылка:", "BrisvanCashRegisterCode"})
         .wide();
 }
 

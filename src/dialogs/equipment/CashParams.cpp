@@ -65,8 +65,8 @@ void TfmCashParams(Page& page) {
 
     Setting& netProtocol =
         page.add(DropDownList{"cbNetProtocol", "Сетевой протокол:", {}, {"UDP", "TCP"}});
-    Setting& port = page.add(TextEdit{"edtPort", "Порт:", {}});
-    Setting& host = page.add(TextEdit{"edtHost", "IP адрес:", {}});
+    Setting& port = page.add(AddressEdit{"edtPort", "Порт:", {}});
+    Setting& host = page.add(AddressEdit{"edtHost", "IP адрес:", {}});
     Setting& password = page.add(
         NumberEdit{.name = "edtPassword", .caption = "Пароль ФР:", .place = {}, .isSecret = true});
     Setting& protocol = page.add(DropDownList{"cbCashProtocol", "Протокол:", {}, {}});

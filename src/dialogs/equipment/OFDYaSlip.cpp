@@ -9,7 +9,7 @@ void TfmOFDYaSlip(Page& page) {
     auto& params = keepPluginParams<TOFDYaSlipPluginParams>(page);
     page.add(CheckBox{"chkEnabled", "Передавать расширенную информацию в ОФД-Я", params.Enabled,
                       usual.Enabled});
-    page.add(TextEdit{"edtHost", "Адрес ОФД:", params.Host, ""}).wide();
+    page.add(AddressEdit{"edtHost", "Адрес ОФД:", params.Host, ""}).wide();
     page.add(NumberEdit{.name = "edtPort",
                         .caption = "Порт ОФД:",
                         .place = params.Port,

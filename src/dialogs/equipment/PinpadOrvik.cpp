@@ -11,7 +11,7 @@ void TfmPinpadOrvik(Page& page) {
     auto& params = keepPluginParams<TPinpadOrvikParams>(page);
     page.add(CheckBox{"chkEnabled", "Использовать пинпад для безналичной оплаты", params.Enabled,
                       false});
-    Setting& host = page.add(TextEdit{"edtHost", "IP адрес пинпада:", params.Host, ""});
+    Setting& host = page.add(AddressEdit{"edtHost", "IP адрес пинпада:", params.Host, ""});
     page.add(NumberEdit{.name = "edtTransactionTimeout",
                         .caption = "Таймаут ожидания транзакции, сек:",
                         .place = inSeconds(params.TransactionTimeout),

@@ -101,8 +101,8 @@ struct SourceFields {
 
 SourceFields addSources(Page& page, TFirmwareUpdateParams& params) {
     const TFirmwareUpdateParams usual;
-    Setting& url = page.add(TextEdit{"edtServerUrl", "URL сервера обновлений:", params.ServerUrl,
-                                     usual.ServerUrl})
+    Setting& url = page.add(AddressEdit{"edtServerUrl", "URL сервера обновлений:", params.ServerUrl,
+                                        usual.ServerUrl})
                        .wide();
     QWidget* const quom = page.addNote(
         "lblQuom", "Рекомендуемый интервал для обновления с сервера Quom - не менее 15 мин.");
@@ -115,7 +115,7 @@ SourceFields addSources(Page& page, TFirmwareUpdateParams& params) {
         "формате \"yyyymmdd\", например \"20181024\". Внутри должны лежать файлы прошивки "
         "\"upd_app.bin\" и/или \"upd_app_for_old_frs.bin\". Флаг критического обновления - наличие "
         "файла \"critical.ini.\"\nАктуальной считается прошивка, имеющая наиболее позднюю дату.");
-    Setting& address = page.add(TextEdit{
+    Setting& address = page.add(AddressEdit{
         "edtLocalQuomAddress", "Адрес сервера:", params.LocalQuomServerAddress, "127.0.0.1"});
     Setting& port = page.add(NumberEdit{.name = "edtLocalQuomPort",
                                         .caption = "Порт сервера:",

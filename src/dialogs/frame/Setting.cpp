@@ -96,15 +96,17 @@ class EditSetting final : public Setting {
         edit_->setMaxLength(10);
         prepare(description);
     }
-    explicit EditSetting(const TextEdit& description)
+    explicit EditSetting(const TextEdit& description, bool isAddress = false)
         : Setting(description.place, asVariant(description.standard)),
           edit_(new QLineEdit),
-          isNumber_(false) {
+          isNumber_(false),
+          isAddress_(isAddress) {
         edit_->setReadOnly(description.isReadOnly);
         prepare(description);
     }
 
     std::optional<Variant> value() const override {
+        if (isAddress_) return Variant(fromQt(edit_->text().trimmed()));
         if (!isNumber_) return Variant(fromQt(edit_->text()));
         const Variant number = wholeNumber(*this, edit_->text(), refusedAs_);
         if (most_ && number.lVal > *most_)
@@ -123,7 +125,7 @@ class EditSetting final : public Setting {
     }
 
     QLineEdit* edit_;
-    bool isNumber_;
+    bool isNumber_, isAddress_ = false;
     std::optional<int> most_;
     std::string_view refusedAs_;
 };
@@ -243,6 +245,9 @@ std::unique_ptr<Setting> newSetting(const NumberEdit& description) {
 }
 std::unique_ptr<Setting> newSetting(const TextEdit& description) {
     return std::make_unique<EditSetting>(description);
+}
+std::unique_ptr<Setting> newSetting(const AddressEdit& description) {
+    return std::make_unique<EditSetting>(description, true);
 }
 std::unique_ptr<Setting> newSetting(const DropDownList& description) {
     return std::make_unique<ListSetting>(description);

@@ -72,6 +72,9 @@ struct TextEdit {
     bool isReadOnly = false;
 };
 
+// Where something is reached. Blanks around it, which nobody sees in what was pasted, are dropped.
+struct AddressEdit : TextEdit {};
+
 // What a person reads: results, several lines long.
 struct TextView {
     const char* name;
@@ -180,6 +183,7 @@ class Setting {
 std::unique_ptr<Setting> newSetting(const CheckBox& description);
 std::unique_ptr<Setting> newSetting(const NumberEdit& description);
 std::unique_ptr<Setting> newSetting(const TextEdit& description);
+std::unique_ptr<Setting> newSetting(const AddressEdit& description);
 std::unique_ptr<Setting> newSetting(const TextView& description);
 std::unique_ptr<Setting> newSetting(const Table& description);
 std::unique_ptr<Setting> newSetting(const DropDownList& description);

@@ -84,6 +84,7 @@ class TfmPropertyPage final : public Window {
     void load();         // what the driver is set to, which then is also what is stored
     void store();
     void storeDevice();
+    std::string state();  // of all that storeDevice() saves
     void remember();
     void takeBack();
 
@@ -109,6 +110,8 @@ class TfmPropertyPage final : public Window {
     Button *find_, *apply_;
     int deviceIndex_ = 0, connectionIndex_ = -1;
     bool isLoading_ = false;
+    std::string deviceNames_;
+    std::optional<std::string> saved_;  // none while the window is being opened
     // Set the driver back to what was last stored: its connection, and what only store() changes.
     ObjectCalls connectionBack_, restBack_;
 };
@@ -161,6 +164,8 @@ TfmPropertyPage::TfmPropertyPage(Driver& driver, QWidget* owner)
         if (!isLoading_) chooseConnection();
     });
     guard([this] { loadDevices(); });
+    saved_.emplace();
+    guard([this] { saved_ = state(); });
 }
 
 void TfmPropertyPage::describeOperator(Page& page) {
@@ -257,6 +262,8 @@ void TfmPropertyPage::loadDevices() {
                 {GetDeviceName(answer.value<std::string>(i), answer.value<int>(i + 1)),
                  static_cast<int>(i / 2)});
     });
+    deviceNames_.clear();
+    for (const ListItem& device : devices) deviceNames_ += device.text + "\n";
     isLoading_ = true;
     devices_->setItems(devices);
     devices_->show(Variant(LONG{deviceIndex_}));
@@ -314,8 +321,20 @@ void TfmPropertyPage::storeDevice() {
     for (std::size_t i = 0; i < std::size(keptByDevice); ++i)
         storing.push_back(Set("LD" + std::string(keptByDevice[i]), values.values[i]));
     if (driver().Get<int>("LDCount") > 0) storing.push_back(Call("SetParamLD"));
-    storing.push_back(Call("SaveParams"));
     driver().Do(storing);
+    // Not everybody may save the settings that he uses.
+    const std::string now = state();
+    if (!saved_ || *saved_ == now) return;
+    driver().Do({Call("SaveParams")});
+    saved_ = now;
+}
+
+std::string TfmPropertyPage::state() {
+    ObjectCalls reading = {Get("PlainTransferMode"), Get("AutoSetTimeZone"), Get("TimeZone")};
+    for (const char* name : keptByDevice) reading.push_back(Get(name));
+    std::string state = deviceNames_;
+    for (const Variant& value : driver().Run(reading).values) state += value.utf8() + "\n";
+    return state;
 }
 
 void TfmPropertyPage::remember() {
