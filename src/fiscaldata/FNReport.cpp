@@ -86,15 +86,21 @@ void SaveFNReportText(const TFNDocuments& documents, const TSaveParams& params) 
     const std::string rule = std::string(57, '-') + "\r\n";
     const TTagTextOptions options = {.ShowTagNumbers = true, .Indent = 2};
     std::size_t count = 0;
-    Bytes list;
-    forEachDocument(documents, params, [&](const TTLVTags& tags) {
-        ++count;
-        append(list, encode(TagsToText(tags, options) + rule, AnsiPage));
-    });
+    forEachDocument(documents, params, [&](const TTLVTags&) { ++count; });
     const std::string head = Format("Количество документов: %d", count) + "\r\n";
-    Bytes file = encode(rule + head + rule, AnsiPage);
-    append(file, list);
-    replaceFile(params.FileName, file);
+    // Together the texts of a full storage would take a gigabyte.
+    IncomingFile file(params.FileName);
+    try {
+        file.append(encode(rule + head + rule, AnsiPage));
+        forEachDocument(documents, params, [&](const TTLVTags& tags) {
+            file.append(encode(TagsToText(tags, options) + rule, AnsiPage));
+        });
+        file.keep();
+    } catch (...) {
+        std::error_code error;
+        std::filesystem::remove(file.unfinished(), error);
+        throw;
+    }
 }
 
 }  // namespace talvex

@@ -220,7 +220,7 @@ void replaceFile(const Path& file, ByteView data, Access access) {
 }
 
 IncomingFile::IncomingFile(const Path& file)
-    : file_(file), descriptor_(openFile(unfinished(), O_WRONLY | O_CREAT | O_TRUNC)) {
+    : file_(file.c_str()), descriptor_(openFile(unfinished(), O_WRONLY | O_CREAT | O_TRUNC)) {
     if (!descriptor_) fail(unfinished());
 }
 

@@ -82,6 +82,24 @@ TEST_F(Archives, HoldRegistrationDocumentsAndConfirmations) {
     EXPECT_EQ(printer.ResultCodeDescription, "Неверное значение свойства FNArchiveType.");
 }
 
+TEST_F(Archives, ThatCannotBeShownLeaveTheFileAsItWas) {
+    device.answer("FF 03", "FF 03 00 1A 01 01 0B 01");
+    device.answer("FF 0E", "FF 0E 00");
+    std::vector<std::string> blocks = {"", "FF03010005"};  // a quantity that breaks off
+    device.use([&](const emulator::Bytes& command) -> std::optional<emulator::Bytes> {
+        if (command[0] != 0xFF || command[1] != 0x3B) return std::nullopt;
+        const std::string block = blocks.back();
+        blocks.pop_back();
+        return emulator::fromHex("FF3B00" + block);
+    });
+    ASSERT_EQ(printer.Archive().Begin(), 0) << printer.ResultCodeDescription;
+    replaceFile(printer.FileName, bytesOf("a good archive"));
+    printer.FNArchiveType = 1;
+    EXPECT_EQ(printer.Archive().Save(), -8);
+    EXPECT_EQ(charactersOf(readFile(printer.FileName)), "a good archive");
+    EXPECT_FALSE(std::filesystem::exists(printer.FileName + ".tmp"));
+}
+
 class ArchivesOfTill : public Archives {
   protected:
     ArchivesOfTill() {
