@@ -57,7 +57,7 @@ void fromHost(auto value, Shared<Value>& field) {
 }
 inline void fromHost(CURRENCY value, Currency& field) { field = {value.int64}; }
 inline void fromHost(BSTR value, std::string& field) { field = textOf(value); }
-inline void fromHost(BSTR value, Path& field) { field = textOf(value); }
+inline void fromHost(BSTR value, Path& field) { field = textOf(value).c_str(); }  // up to a zero
 inline void fromHost(BSTR value, Bytes& field) { field = encode(textOf(value), AnsiPage); }
 inline void fromHost(const VARIANT& value, Variant& field) { VariantCopy(&field, &value); }
 

@@ -84,7 +84,8 @@ constexpr std::string_view unfinished = ".new-";
 Descriptor createBeside(const Descriptor& folder, const Path& file, std::string& name) {
     std::random_device random;
     for (;;) {
-        name = fmt::format("{}{}{:08x}", file.filename().string(), unfinished, random());
+        // Out of a host's buffer, a name may have a zero behind it.
+        name = fmt::format("{}{}{:08x}", file.filename().c_str(), unfinished, random());
         constexpr int flags = O_RDWR | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC;
         Descriptor created(openat(folder.get(), name.c_str(), flags, 0600));
         if (!created && errno == EEXIST) continue;
@@ -98,7 +99,7 @@ Descriptor createBeside(const Descriptor& folder, const Path& file, std::string&
 }
 
 void removeUnfinished(const Descriptor& folder, const Path& file) {
-    const std::string start = fmt::format("{}{}", file.filename().string(), unfinished);
+    const std::string start = fmt::format("{}{}", file.filename().c_str(), unfinished);
     std::error_code error;
     std::filesystem::directory_iterator entry(file.has_parent_path() ? file.parent_path() : ".",
                                               error);
