@@ -126,6 +126,14 @@ TEST_F(Sales, AreClosedOnce) {
     EXPECT_EQ(receipts(), 1u);
     for (int i = 0; i < 5 && receipts() < 2; ++i) close();
     EXPECT_EQ(receipts(), 2u);
+
+    begin();
+    sell();
+    device.answer("89", "89 6B", 1);
+    EXPECT_THAT(close(), StartsWith("107: ")) << "whose receipt it is cannot be told yet";
+    EXPECT_EQ(receipts(), 2u);
+    EXPECT_EQ(close(), "");
+    EXPECT_EQ(receipts(), 3u);
 }
 
 TEST_F(Sales, CanBeText) {

@@ -179,7 +179,7 @@ class TDeclarativeCheck : private DocumentRegister {
     // item. Gives what the closing makes of the sum; one that tells no subtotal is trusted.
     std::optional<Currency> checkSum() {
         const int code = sales::CheckSubTotal(p);
-        if (code < result::Success) p.Check(code);
+        if (code < result::Success || code == refusal::NoPaper) p.Check(code);
         if (code != result::Success) return std::nullopt;
         if (!sum_.fits(p.Summ1)) refuseAsClosed();
         return closingTotal(p.Summ1, 0, {check_.rounding * 100});

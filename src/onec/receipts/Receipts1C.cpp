@@ -440,6 +440,9 @@ void CheckFirstLine(TDevice1C& device) {
 
 std::optional<Currency> CheckOwnReceipt(TDevice1C& device) {
     const auto subtotal = Subtotal(device);
+    // One that waits for paper tells the sum afterwards, and is not closed without.
+    if (!subtotal && device.Driver().get(&ITalvex49::Get_ResultCode) == refusal::NoPaper)
+        device.Check(refusal::NoPaper);
     if (!device.FSum || !subtotal || device.FSum->fits(*subtotal)) return subtotal;
     device.Logger().Error("The open receipt comes to {}, it is another one",
                           CurrencyToStr(*subtotal));

@@ -236,6 +236,13 @@ TEST_F(Declarative, RefusedItemLeavesNoReceipt) {
     EXPECT_EQ(receipts(), 0);
 }
 
+// Missing paper hides the sum only for a while.
+TEST_F(Declarative, ReceiptWhoseSumAwaitsPaperIsNotClosed) {
+    device.answer("89", "89 6B", 1);
+    EXPECT_EQ(render(receipt), 107);
+    EXPECT_EQ(receipts(), 0);
+}
+
 // The same whether the register still prints what came before.
 TEST_F(Declarative, EverythingReachesTheDocument) {
     till.printingTakes(2);
