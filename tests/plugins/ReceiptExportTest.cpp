@@ -150,6 +150,21 @@ TEST_F(ReceiptExport, KeepsTheCashierWhomNoAnswerNames) {
                                         1003, 1001, 2000, 2002, 2002, 2015));
 }
 
+TEST_F(ReceiptExport, KeepsTheCashierWhenTheRegisterRefuses) {
+    param().CashProtocol = 2;
+    prepareItem();
+    printer.CheckType = printer.PaymentTypeSign = printer.PaymentItemSign = 1;
+    EXPECT_EQ(sales::FNOperation(printer), 0) << printer.ResultCodeDescription;
+    EXPECT_THAT(events(3), ElementsAre(1001, 2000, 2002));
+    device.answer("80", "80 4E", 1);
+    EXPECT_EQ(sales::Sale(printer), 0x4E);
+    printer.Set_Password(2);
+    EXPECT_EQ(printer.GetECRStatus(), 0);
+    device.answer("FF 46", "FF 46 4E", 1);
+    EXPECT_EQ(sales::FNOperation(printer), 0x4E);
+    EXPECT_THAT(events(4), ElementsAre(2002, 1003, 1001, 2002));
+}
+
 TEST_F(ReceiptExport, NamesItemsByTheTextPrintedBeforeThem) {
     param().UseTextAsWareName = true;
     param().HeaderLineCount = 1;

@@ -64,9 +64,12 @@ void TCashFrameProtocol::before() {
 
 void TCashFrameProtocol::after() {
     fields_.ErrorCode = command_.result;
-    // Answers to fiscal commands name nobody, so that the property has whoever was named long ago.
-    const bool isNamed = command_.code <= 0xFF || fields_.CashierID == 0;
-    if (!isNamed) driver_.OperatorNumber = fields_.CashierID;
+    // Most fiscal answers and all refusals name nobody, so that the property has whoever was named
+    // long ago.
+    const bool isNamed = isDone() && command_.code <= 0xFF && command_.act != Act::WriteTable &&
+                         command_.act != Act::EndText;
+    if (isNamed) operator_ = driver_.OperatorNumber;
+    if (operator_ != 0) driver_.OperatorNumber = operator_;
     if (hasLostReceipt()) endReceipt();
     if (command_.act == Act::Status && isDone()) noteStatus();
     if (command_.act == Act::Status || command_.act == Act::WriteTable) return;
@@ -122,6 +125,7 @@ void TCashFrameProtocol::report() {
 
 bool TCashFrameProtocol::readStatus() {
     const bool isTold = ask(&TFiscalPrinter::GetECRStatus);
+    if (isTold) operator_ = driver_.OperatorNumber;
     if (isTold) noteStatus();
     return isTold;
 }

@@ -43,6 +43,7 @@ class TCashFrameProtocol : public TCashProtocol {
     const LocalClock now_;
     const bool is211_;
     TCashFieldsRec fields_;  // as the last frame had them
+    int operator_ = 0;       // whom the register has named last
     bool knowsRegister_ = false;
     bool isReceiptOpen_ = false;
     bool isSubtotalKnown_ = false;                // of the receipt that is being closed
