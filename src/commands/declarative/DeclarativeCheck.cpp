@@ -245,9 +245,10 @@ int Render(TFiscalPrinter& p) {
     try {
         const TCheckParamsRec params = LoadCheckParams(p.DeclarativeInput);
         TDeclarativeCheck(p, params).sell(answer);
-        p.Plugins()
-            .CallEnded();  // which may print for long, and the program may not live to see it
-        forget(p.KnownSerialNumber(), callOf(p));
+        // They may print for long, and the program may not live to see it.
+        const std::string serialNumber = p.KnownSerialNumber();
+        p.Plugins().CallEnded();
+        forget(serialNumber, callOf(p));
         p.ClearResult();
     } catch (const std::exception& error) {
         const auto* known = dynamic_cast<const EDriverError*>(&error);
