@@ -48,13 +48,12 @@ bool TDevice1C::isPrinting() {
 
 // Only the wait for paper has no end: a person has to bring it.
 void TDevice1C::WaitForPrinting() try {
-    constexpr int noReceiptPaper = 0x6B;
     const auto most = deviceWaits.printing;
     logger_.Debug("WaitForPrinting");
     for (auto deadline = Patience::Clock::now() + most;;) {
         const int code = GetStatus();
         const int submode = driver_.get(&ITalvex49::Get_ECRAdvancedMode);
-        const bool lacksPaper = code == noReceiptPaper || code == result::NoPaper ||
+        const bool lacksPaper = code == refusal::NoPaper || code == result::NoPaper ||
                                 (code == result::Success && (submode == submode::PaperMissing ||
                                                              submode == submode::PaperRanOut));
         if (lacksPaper) {

@@ -186,14 +186,13 @@ void OpenShift(TDevice1C& device) {
 }
 
 void CheckPrintingStatus(TDevice1C& device) {
-    constexpr int noPaper = 107;
     const TDevice1C::PortLock lock(device);
     device.SetUserPassword();
     device.Check(device.GetStatus());
     const int submode = device.Driver().get(&ITalvex49::Get_ECRAdvancedMode);
     if (submode == submode::PaperMissing || submode == submode::PaperRanOut)
-        RaiseError(noPaper, GetRes(text::NoPaper));
-    if (submode == submode::PaperIsBack) RaiseError(noPaper, GetRes(text::StillPrinting));
+        RaiseError(refusal::NoPaper, GetRes(text::NoPaper));
+    if (submode == submode::PaperIsBack) RaiseError(refusal::NoPaper, GetRes(text::StillPrinting));
 }
 
 void ContinuePrinting(TDevice1C& device) {
