@@ -65,25 +65,29 @@ bool TFirmwareUpdatePlugin::HandlesAfter(std::uint16_t command) const {
 
 void TFirmwareUpdatePlugin::AfterCommand(std::uint16_t command) {
     isAwaited_ = true;
-    if (command == closeShift && driver_.ResultCode == result::Success) isShiftClosed_ = true;
+    if (command != closeShift || driver_.ResultCode != result::Success) return;
+    isShiftClosed_ = true;
+    hasRestored_ = false;
 }
 
 bool TFirmwareUpdatePlugin::HandlesCallEnd() const {
-    return isAwaited_ && !isBusy_ && !driver_.UpdateFirmwareSuspended;
+    return isAwaited_ && !isBusy_ && (!driver_.UpdateFirmwareSuspended || mayOweTables());
 }
 
 void TFirmwareUpdatePlugin::CallEnded() {
-    isAwaited_ = false;
-    const bool isShiftClosed = std::exchange(isShiftClosed_, false);
+    const bool isPutOff = driver_.UpdateFirmwareSuspended;
+    isAwaited_ = isPutOff;
+    const bool isShiftClosed = !isPutOff && std::exchange(isShiftClosed_, false);
     const bool isLockedOut = driver_.ResultCode == refusal::WrongPassword;
     if (!driver_.FConnected && !isLockedOut) return;  // the host has let go of the register
     const Kept busy(isBusy_);
     isBusy_ = true;
     logger.Debug("CallEnded.begin");
-    if (isShiftClosed) hasRestored_ = false;
     if (mayOweTables()) restoreTables();
-    if (params_.Enabled && !isRead_) Init();
-    if (params_.Enabled) UpdateFirmware(isShiftClosed);
+    if (params_.Enabled && !isPutOff) {
+        if (!isRead_) Init();
+        UpdateFirmware(isShiftClosed);
+    }
     logger.Debug("CallEnded.end");
 }
 

@@ -6,7 +6,7 @@
 // they are met again, and when the shift was closed what they have refused until then.
 //
 // It does all this when a call of the host has ended, never between the commands of one. While the
-// host has put updates off, it only notes what happens.
+// host has put updates off, registers get back what they are owed, and all else is only noted.
 #pragma once
 
 #include <chrono>

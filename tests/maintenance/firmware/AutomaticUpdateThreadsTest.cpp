@@ -517,7 +517,8 @@ TEST_P(ShopThreads, KeepsWhatItSetsBehindAFailedUpdate) {
     expectNothingTakenBack("Какао у дома");
 }
 
-// Who knows only the shop's own password, which is lost with the tables.
+// Who knows only the shop's own password, which is lost with the tables. No host that has put
+// updates off could sell without them.
 TEST_P(ShopThreads, GetsItsTablesBackFromWhoeverMeetsItNext) {
     till.set(2, 30, 1, "777");
     printer.SysAdminPassword = 777;
@@ -529,12 +530,14 @@ TEST_P(ShopThreads, GetsItsTablesBackFromWhoeverMeetsItNext) {
     });
     EXPECT_THAT(update(), testing::EndsWith(" (новая прошивка записана)"));
     EXPECT_EQ(till.setting(4, 1, 1), "0");
+    printer.UpdateFirmwareSuspended = true;
     {
         const std::lock_guard guard(printer.CallLock());
         EXPECT_EQ(printer.Connect(), 79);
         printer.Plugins().CallEnded();
     }
     expectTables();
+    printer.UpdateFirmwareSuspended = false;
     EXPECT_EQ(printer.Connect(), 0) << printer.ResultCodeDescription;
 
     EXPECT_THAT(update(), testing::EndsWith(" (новая прошивка записана)"));
