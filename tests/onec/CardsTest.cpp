@@ -289,4 +289,24 @@ TEST_P(Cards, ThatHavePaidForAWholeReceiptOfAKilledProgramAreToldOnce) {
 INSTANTIATE_TEST_SUITE_P(Of, Cards, testing::ValuesIn(kinds),
                          [](const auto& kind) { return kind.param.name; });
 
+// Whose programs cancel what the register refuses to close.
+using CardsOf1C = Cards;
+
+TEST_P(CardsOf1C, HavePaidForAReceiptThatAwaitsPaper) {
+    start(GetParam());
+    std::jthread cashier;
+    terminal.whileCardPays([&] {
+        till.runOutOfPaper();
+        device.execute(emulator::fromHex("29 1E 00 00 00 02 01"));
+        cashier = std::jthread([&, before = device.executed("10")] {
+            while (device.executed("10") < before + 3) std::this_thread::yield();
+            till.loadPaper();
+        });
+    });
+    EXPECT_EQ(sellUntilSold(), "sold 1");
+}
+
+INSTANTIATE_TEST_SUITE_P(Of, CardsOf1C, testing::ValuesIn(kinds + 2, std::end(kinds)),
+                         [](const auto& kind) { return kind.param.name; });
+
 }  // namespace

@@ -187,6 +187,11 @@ TEST_F(Sales, MoveCashOnce) {
 }
 
 TEST_F(Sales, EndWithTheDaysReport) {
+    till.runOutOfPaper();
+    device.execute(emulator::fromHex("29 1E 00 00 00 02 01"));
+    EXPECT_THAT(run("НапечататьОтчетСГашением", {}), StartsWith("107: ")) << "no customer waits";
+    till.loadPaper();
+    device.execute(emulator::fromHex("B0 1E 00 00 00"));
     device.misbehave("41", emulator::Fault::Cut);
     EXPECT_EQ(run("НапечататьОтчетСГашением", {}), "");
     EXPECT_EQ(till.documents().back().form, emulator::Form::ShiftClosing);

@@ -125,8 +125,30 @@ void FiscalDocument::cancel() try {
     device_.Logger().Error("Cancel document error: {}", error.what());
 }
 
+// 1C cancels a receipt that is not closed, and a card may have paid for it.
+void FiscalDocument::withPaper(FunctionRef<void()> closing) try {
+    closing();
+} catch (const EDriverError& error) {
+    if (error.ErrorCode() != refusal::NoPaper || !isReceiptAwaitingPaper()) throw;
+    device_.WaitForPrinting();
+    closing();
+}
+
+bool FiscalDocument::isReceiptAwaitingPaper() {
+    const TMainObject& driver = device_.Driver();
+    if (device_.GetStatus() != result::Success) return false;
+    const int submode = driver.get(&ITalvex49::Get_ECRAdvancedMode);
+    return driver.get(&ITalvex49::Get_ECRMode) == mode::ReceiptOpen &&
+           (submode == submode::PaperMissing || submode == submode::PaperRanOut);
+}
+
 void FiscalDocument::Make(FunctionRef<int()> command, std::string_view prefix) {
-    device_.Check(once_.make([&] { return device_.whenPrinted(command); }), prefix);
+    withPaper(
+        [&] { device_.Check(once_.make([&] { return device_.whenPrinted(command); }), prefix); });
+}
+
+void FiscalDocument::PrintAndWait(FunctionRef<int()> command) {
+    withPaper([&] { device_.printAndWait([&] { return once_.make(command); }, false); });
 }
 
 void FiscalDocument::MakeOrCancel(FunctionRef<void()> steps) try { steps(); } catch (...) {

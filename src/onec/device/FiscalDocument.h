@@ -30,7 +30,7 @@ class FiscalDocument : private DocumentRegister {
     void ExpectTotal(std::optional<Currency> total) { once_.expectTotal(total); }
 
     // Runs the command that makes the document. Raises only when the document is not there, or
-    // nobody can tell.
+    // nobody can tell. An open receipt that lacks paper waits for it, however long that takes.
     template <class Interface>
     void Make(HRESULT (Interface::*method)(LONG*), std::string_view prefix = {}) {
         Make([&] { return device_.Driver().run(method); }, prefix);
@@ -42,9 +42,7 @@ class FiscalDocument : private DocumentRegister {
     void PrintAndWait(HRESULT (Interface::*method)(LONG*)) {
         PrintAndWait([&] { return device_.Driver().run(method); });
     }
-    void PrintAndWait(FunctionRef<int()> command) {
-        device_.printAndWait([&] { return once_.make(command); }, false);
-    }
+    void PrintAndWait(FunctionRef<int()> command);
 
     // The steps that begin the document and make it. When one fails, what was begun is cancelled,
     // or it would keep the register from all other documents. The step's failure is raised.
@@ -73,6 +71,8 @@ class FiscalDocument : private DocumentRegister {
     void cancelBegun() override;
     bool hasReceiptOpen() override;
     void cancel();
+    void withPaper(FunctionRef<void()> closing);
+    bool isReceiptAwaitingPaper();
 
     TDevice1C& device_;
     DocumentOnce once_;
