@@ -220,6 +220,13 @@ TEST_F(Device1C, SellsWhereItsFilesCannotBeOpened) {
     object.Params.LogFileName = own;
     object.ApplyDeviceParams();
     EXPECT_EQ(driver.get(&ITalvex49::Get_ComLogFile), own) << "its folder is made with it";
+    const Path before = std::filesystem::current_path();
+    std::filesystem::current_path(folder.path());
+    object.Params.LogFileName = "talvex.log";
+    object.ApplyDeviceParams();
+    EXPECT_EQ(driver.get(&ITalvex49::Get_ComLogFile), "talvex.log");
+    EXPECT_TRUE(std::filesystem::exists("talvex.log"));
+    std::filesystem::current_path(before);
 
     object.Open3();
     std::filesystem::create_directories(

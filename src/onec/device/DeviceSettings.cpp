@@ -25,7 +25,8 @@ int CheckGetPassword(const std::string& value, std::string_view name) {
 
 // The device may have been set up by another account, whose log this one cannot write. A folder
 // that is missing is made with the log.
-bool mayLogInto(const Path& file) {
+bool mayLogInto(const Path& name) {
+    const Path file = name.has_parent_path() ? name : "." / name;
     const Path folder = file.parent_path();
     std::error_code error;
     return AppendFile::mayOpen(file) ||
