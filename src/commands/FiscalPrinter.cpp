@@ -38,6 +38,7 @@ TFiscalPrinter::~TFiscalPrinter() {
     if (firmwareUpdate_) firmwareUpdate_->Stop();
     idleTimer_.Stop();
     Disconnect();
+    if (hasSettings_) --objectsWithSettings_;
 }
 
 std::string_view TFiscalPrinter::nameOfProperty(const void* field) const {

@@ -6,6 +6,7 @@
 // background threads that send as well.
 #pragma once
 
+#include <atomic>
 #include <chrono>
 #include <map>
 #include <memory>
@@ -364,7 +365,9 @@ class TFiscalPrinter : public TDriverState {
     TConnectionParams connectionParams_;
     TLogicDevices devices_;
     std::string unreadSettings_;  // why the stored settings do not hold, or nothing
-    bool loadsLog_ = false;       // the first object of the process, with its settings
+    static inline std::atomic<int> objectsWithSettings_ = 0;
+    bool hasSettings_ = false;
+    bool loadsLog_ = false;  // there was no other object
     TPrinterCommands catalogue_;
     TPrinterModels models_;
     KnownRegister known_;

@@ -4,8 +4,8 @@
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <atomic>
 #include <charconv>
+#include <utility>
 
 #include "commands/FiscalPrinter.h"
 #include "commands/SettingsTable.h"
@@ -79,10 +79,10 @@ SettingsValue toValue(int type, const std::string& text) {
 
 }  // namespace
 
-// The log is the process's: what the host has made of it since must not end with another object.
+// The log is the process's: what the host has made of it since must not end with another object,
+// only with the last one.
 int TFiscalPrinter::LoadParams() try {
-    static std::atomic<bool> isLogLoaded = false;
-    loadsLog_ = loadsLog_ || !isLogLoaded.exchange(true);
+    if (!std::exchange(hasSettings_, true)) loadsLog_ = objectsWithSettings_++ == 0;
     LoadDrvParams(loadsLog_);
     LoadDevices();
     WriteLogStart();

@@ -57,6 +57,14 @@ TEST_F(Settings, AreTheSameAfterSavingAndLoading) {
 }
 
 TEST_F(Settings, OfTheLogAreThoseOfTheProcess) {
+    for (const int isOn : {0, 1}) {  // as another program has stored it meanwhile
+        changeSettings(SettingsRoot::User,
+                       [&](SettingsKey& root) { root.make(key).values["LogOn"] = isOn; });
+        TFiscalPrinter onlyOne;
+        EXPECT_EQ(onlyOne.LoadParams(), 0) << onlyOne.ResultCodeDescription;
+        EXPECT_EQ(Logger().Enabled(), isOn);
+    }
+    changeSettings(SettingsRoot::User, [](SettingsKey& root) { root.make(key).values.clear(); });
     printer.LoadParams();
     const Path log = folder.path() / "till.log";
     Logger().SetFileName(log);
