@@ -69,6 +69,17 @@ TEST_F(PropertyPage, TestsTheConnectionOfWhoMaySaveNothing) {
     EXPECT_EQ(closed(), 0);
 }
 
+TEST_F(PropertyPage, SavesWhatTheProgramHasSet) {
+    emulator::Till till(device);
+    connectTo(device.listen());
+    open();
+    person.clicks("Проверка связи");
+    person.clicks("ОК");
+    EXPECT_EQ(closed(), 0);
+    driver = createDriver();
+    EXPECT_EQ(call(&ITalvex::Beep), 0);
+}
+
 TEST_F(PropertyPage, SaysWhatIsWrongWithTheConnection) {
     open();
     enterSocket(1);  // nobody listens there

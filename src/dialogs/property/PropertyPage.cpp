@@ -82,8 +82,8 @@ class TfmPropertyPage final : public Window {
 
     void loadDevices();  // begins anew with the active one
     void load();         // what the driver is set to, which then is also what is stored
-    void store();
-    void storeDevice();
+    void store(bool savesAll = false);  // also what the program has set before
+    void storeDevice(bool savesAll);
     std::string state();  // of all that storeDevice() saves
     void remember();
     void takeBack();
@@ -126,7 +126,7 @@ TfmPropertyPage::TfmPropertyPage(Driver& driver, QWidget* owner)
     result_->setReadOnly(true);
     QLabel* const resultLabel = newLabel("Код ошибки:");
     result_->setAccessibleName(resultLabel->text());
-    apply_ = newButton("btnApply", "Применить", [this] { store(); });
+    apply_ = newButton("btnApply", "Применить", [this] { store(true); });
 
     auto* fields = new QVBoxLayout;
     for (QWidget* part : {operator_.widget(), device_.widget(), static_cast<QWidget*>(connection_),
@@ -138,7 +138,7 @@ TfmPropertyPage::TfmPropertyPage(Driver& driver, QWidget* owner)
     auto* closing = new QHBoxLayout;
     closing->addStretch();
     closing->addWidget(newButton("btnOK", "ОК", [this] {
-        store();
+        store(true);
         accept();
     }));
     closing->addWidget(newButton("btnCancel", "Отмена", [this] { reject(); }));
@@ -295,7 +295,7 @@ void TfmPropertyPage::showConnection() {
     find_->setEnabled(type != ppp);
 }
 
-void TfmPropertyPage::store() {
+void TfmPropertyPage::store(bool savesAll) {
     operator_.check();
     connection_->shown()->check();
     device_.check();
@@ -304,7 +304,7 @@ void TfmPropertyPage::store() {
         connection_->shown()->store();
         device_.store();
         timeZone_.store();
-        work([this] { storeDevice(); });
+        work([&] { storeDevice(savesAll); });
     } catch (const std::exception&) {
         takeBack();
         throw;
@@ -313,7 +313,7 @@ void TfmPropertyPage::store() {
     apply_->setEnabled(false);
 }
 
-void TfmPropertyPage::storeDevice() {
+void TfmPropertyPage::storeDevice(bool savesAll) {
     ObjectCalls reading;
     for (const char* name : keptByDevice) reading.push_back(Get(name));
     const ObjectAnswer values = driver().Run(reading);
@@ -322,11 +322,13 @@ void TfmPropertyPage::storeDevice() {
         storing.push_back(Set("LD" + std::string(keptByDevice[i]), values.values[i]));
     if (driver().Get<int>("LDCount") > 0) storing.push_back(Call("SetParamLD"));
     driver().Do(storing);
-    // Not everybody may save the settings that he uses.
     const std::string now = state();
-    if (!saved_ || *saved_ == now) return;
-    driver().Do({Call("SaveParams")});
-    saved_ = now;
+    if (saved_ && *saved_ != now) {
+        driver().Do({Call("SaveParams")});
+        saved_ = now;
+    } else if (savesAll) {
+        driver().Call("SaveParams");  // not everybody may save the settings that he uses
+    }
 }
 
 std::string TfmPropertyPage::state() {
