@@ -27,6 +27,13 @@ int operationOf(int type) {
     return kind >= 0 && kind < std::ssize(operations) ? operations[kind] : 0;
 }
 
+// People paste more than the digits, and in a host's buffer other text may follow the zero.
+std::string digitsOf(const std::string& number) {
+    std::string digits = number.c_str();
+    std::erase_if(digits, [](char c) { return c < '0' || c > '9'; });
+    return digits;
+}
+
 }  // namespace
 
 // SerialNumber may name any storage. Where another call has left the number of the register or of
@@ -38,6 +45,8 @@ Path TReceiptCopies::GetDBFileName() {
         params.Load();
         folder = params.FilePathDB;
     }
+    const std::string digits = digitsOf(driver_.SerialNumber);
+    if (digits.size() == storageDigits) driver_.SerialNumber = digits;
     const auto file = [&] {
         return Path(folder) / (StorageFileName(driver_.SerialNumber) + ".db");
     };

@@ -67,6 +67,20 @@ TEST_F(ReceiptCopies, AreThoseOfTheStorageInTheRegister) {
     }
 }
 
+// As people paste it, and as it comes out of a buffer.
+TEST_F(ReceiptCopies, AreThoseOfTheStorageThatIsNamed) {
+    keep(12);
+    for (const std::string& number :
+         {std::string("9999078900001234 "), std::string("9999 0789 0000 1234"),
+          std::string("ФН9999078900001234"), storage + std::string("\0007", 2)}) {
+        SCOPED_TRACE(number);
+        printer.SerialNumber = number;
+        printer.DocumentNumber = 12;
+        EXPECT_EQ(copies.DBFindDocument(), 0) << printer.ResultCodeDescription;
+        EXPECT_EQ(printer.SerialNumber, storage);
+    }
+}
+
 TEST_F(ReceiptCopies, ArePrintedWithTheCodeOfTheirStorage) {
     keep(12);
     printer.DocumentNumber = 12;
