@@ -30,9 +30,10 @@ unsigned crc(const std::uint8_t* data, std::size_t size) {
     return crc;
 }
 
-// What is left of a spoilt block must not pass for the next one, nor for the end of the file.
+// What is left of a spoilt block must not pass for the next one, nor for the end of the file. Hosts
+// that ask again and again must be heard between two questions.
 void letPass(Line& line) {
-    while (line.read(gap) >= 0) {
+    while (line.read(gap / 2) >= 0) {
     }
 }
 
