@@ -48,7 +48,7 @@ class IDriverPlugin {
 };
 
 // A hook's last word on a command, which is not sent. It raises: the register is not asked for a
-// text, and the driver does not try again on its own account.
+// text, and the driver does not try again on its own account, unless a receipt of 1C lacks paper.
 [[noreturn]] void Withhold(int code, std::string_view text);
 int withheldCommands();  // on this thread so far: whoever gets a mere result code compares them
 

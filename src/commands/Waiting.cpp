@@ -54,7 +54,7 @@ int TFiscalPrinter::waitWhilePrinting(int wishedPause, Clock::time_point deadlin
         if (hasNewPaper) code = ContinuePrint();
         if (isLinkLost(code) && whileLost.again()) continue;
         if (code != result::Success) return code;
-        if (ECRAdvancedMode == submode::PaperMissing || ECRAdvancedMode == submode::PaperRanOut)
+        if (submode::lacksPaper(ECRAdvancedMode))
             return setResult(result::NoPaper, status::ECRAdvancedModeDescription(*this));
         const bool isBusy = hasNewPaper || ECRAdvancedMode == submode::PrintsReport ||
                             ECRAdvancedMode == submode::Prints || FECRMode == mode::FullReport ||

@@ -63,6 +63,8 @@ inline constexpr int PaperRanOut = 2;
 inline constexpr int PaperIsBack = 3;  // and the register awaits the command to go on
 inline constexpr int PrintsReport = 4;
 inline constexpr int Prints = 5;
+
+constexpr bool lacksPaper(int submode) { return submode == PaperMissing || submode == PaperRanOut; }
 }  // namespace submode
 
 // Settings tables. Some models number Storage, Operator and Embedded otherwise: CorrectTableNumber.

@@ -298,6 +298,7 @@ TEST_P(CardsOf1C, HavePaidForAReceiptThatAwaitsPaper) {
     terminal.whileCardPays([&] {
         till.runOutOfPaper();
         device.execute(emulator::fromHex("29 1E 00 00 00 02 01"));
+        // Brings new paper when the driver has seen that it is missing, and waits.
         cashier = std::jthread([&, before = device.executed("10")] {
             while (device.executed("10") < before + 3) std::this_thread::yield();
             till.loadPaper();

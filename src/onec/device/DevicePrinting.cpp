@@ -40,7 +40,7 @@ void TDevice1C::CheckStatus() {
 bool TDevice1C::isPrinting() {
     const int submode = driver_.get(&ITalvex49::Get_ECRAdvancedMode);
     if (submode == submode::PaperIsBack) Check(driver_.run(&ITalvex49::ContinuePrint));
-    if (submode == submode::PaperMissing || submode == submode::PaperRanOut) return false;
+    if (submode::lacksPaper(submode)) return false;
     const int mode = driver_.get(&ITalvex49::Get_ECRMode);
     return submode == submode::PaperIsBack || submode == submode::PrintsReport ||
            submode == submode::Prints || mode == mode::FullReport || mode == mode::JournalReport;
@@ -54,8 +54,7 @@ void TDevice1C::WaitForPrinting() try {
         const int code = GetStatus();
         const int submode = driver_.get(&ITalvex49::Get_ECRAdvancedMode);
         const bool lacksPaper = code == refusal::NoPaper || code == result::NoPaper ||
-                                (code == result::Success && (submode == submode::PaperMissing ||
-                                                             submode == submode::PaperRanOut));
+                                (code == result::Success && submode::lacksPaper(submode));
         if (lacksPaper) {
             deadline = Patience::Clock::now() + most;
         } else {

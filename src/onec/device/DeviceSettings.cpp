@@ -24,7 +24,7 @@ int CheckGetPassword(const std::string& value, std::string_view name) {
 }
 
 // The device may have been set up by another account, whose log this one cannot write. A folder
-// that is missing is made with the log.
+// that is missing is made with the log, and a name alone lies in the current one.
 bool mayLogInto(const Path& name) {
     const Path file = name.has_parent_path() ? name : "." / name;
     const Path folder = file.parent_path();

@@ -137,9 +137,8 @@ void FiscalDocument::withPaper(FunctionRef<void()> closing) try {
 bool FiscalDocument::isReceiptAwaitingPaper() {
     const TMainObject& driver = device_.Driver();
     if (device_.GetStatus() != result::Success) return false;
-    const int submode = driver.get(&ITalvex49::Get_ECRAdvancedMode);
     return driver.get(&ITalvex49::Get_ECRMode) == mode::ReceiptOpen &&
-           (submode == submode::PaperMissing || submode == submode::PaperRanOut);
+           submode::lacksPaper(driver.get(&ITalvex49::Get_ECRAdvancedMode));
 }
 
 void FiscalDocument::Make(FunctionRef<int()> command, std::string_view prefix) {

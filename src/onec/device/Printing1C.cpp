@@ -190,8 +190,7 @@ void CheckPrintingStatus(TDevice1C& device) {
     device.SetUserPassword();
     device.Check(device.GetStatus());
     const int submode = device.Driver().get(&ITalvex49::Get_ECRAdvancedMode);
-    if (submode == submode::PaperMissing || submode == submode::PaperRanOut)
-        RaiseError(refusal::NoPaper, GetRes(text::NoPaper));
+    if (submode::lacksPaper(submode)) RaiseError(refusal::NoPaper, GetRes(text::NoPaper));
     if (submode == submode::PaperIsBack) RaiseError(refusal::NoPaper, GetRes(text::StillPrinting));
 }
 

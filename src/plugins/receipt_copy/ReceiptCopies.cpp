@@ -51,11 +51,9 @@ Path TReceiptCopies::GetDBFileName() {
         return Path(folder) / (StorageFileName(driver_.SerialNumber) + ".db");
     };
     const auto isStorage = [&] {
-        const std::string& number = driver_.SerialNumber;
-        const bool isNumber =
-            !number.empty() && number.find_first_not_of("0123456789") == number.npos;
+        const bool isNumber = !digits.empty() && digits == driver_.SerialNumber;
         return isNumber && (std::filesystem::exists(file()) ||
-                            (number.size() == storageDigits && !isOfRegister(number)));
+                            (digits.size() == storageDigits && !isOfRegister(digits)));
     };
     if (!isStorage()) driver_.Check(storage::FNGetSerial(driver_));
     if (!std::filesystem::exists(file()))
