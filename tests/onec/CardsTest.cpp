@@ -293,18 +293,28 @@ INSTANTIATE_TEST_SUITE_P(Of, Cards, testing::ValuesIn(kinds),
 using CardsOf1C = Cards;
 
 TEST_P(CardsOf1C, HavePaidForAReceiptThatAwaitsPaper) {
+    const auto file = notes / "receipt-345678.json";
     start(GetParam());
-    std::jthread cashier;
-    terminal.whileCardPays([&] {
-        till.runOutOfPaper();
-        device.execute(emulator::fromHex("29 1E 00 00 00 02 01"));
-        // Brings new paper when the driver has seen that it is missing, and waits.
-        cashier = std::jthread([&, before = device.executed("10")] {
-            while (device.executed("10") < before + 3) std::this_thread::yield();
-            till.loadPaper();
+    for (const bool arrives : {true, false}) {
+        SCOPED_TRACE(arrives ? "the closing is refused" : "the closing never arrives");
+        std::jthread cashier;
+        terminal.whileCardPays([&] {
+            till.runOutOfPaper();
+            device.execute(emulator::fromHex("29 1E 00 00 00 02 01"));
+            if (!arrives) device.misbehave("", emulator::Fault::Deaf);
+            // Brings new paper when the driver has seen that it is missing, and waits. Meanwhile
+            // the payment becomes ten minutes old.
+            cashier = std::jthread([&, before = device.executed("10")] {
+                while (device.executed("10") < before + 3) std::this_thread::yield();
+                auto noted = nlohmann::json::parse(std::ifstream(file));
+                noted["payments"].at(0)["startedAt"] = std::time(nullptr) - (9 * 60 + 55);
+                std::ofstream(file) << noted;
+                std::this_thread::sleep_for(std::chrono::seconds(6));
+                till.loadPaper();
+            });
         });
-    });
-    EXPECT_EQ(sellUntilSold(), "sold 1");
+        EXPECT_EQ(sellUntilSold(), "sold 1");
+    }
 }
 
 INSTANTIATE_TEST_SUITE_P(Of, CardsOf1C, testing::ValuesIn(kinds + 2, std::end(kinds)),

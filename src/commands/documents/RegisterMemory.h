@@ -36,7 +36,7 @@ struct CardPayment {
     std::string call;  // that hands over the whole receipt; nothing when the host makes it itself
     int document = noReceipt;  // the number of the open receipt
     std::int64_t kopecks = 0;
-    std::int64_t startedAt = 0;  // seconds of the system's clock
+    std::int64_t startedAt = 0;  // seconds of the system's clock; waits for paper move it on
     std::int64_t lastRRN = 0;    // the terminal's, before this operation
     bool isDone = false;         // false: nobody has seen how it ended
     std::int64_t rrn = 0;

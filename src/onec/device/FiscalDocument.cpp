@@ -1,5 +1,7 @@
 #include "onec/device/FiscalDocument.h"
 
+#include <ctime>
+
 #include "commands/Patience.h"
 #include "foundation/DriverError.h"
 #include "onec/device/FieldChanges.h"
@@ -97,7 +99,7 @@ void FiscalDocument::comeBack() {
     if (code == refusal::StorageSilent) device_.Check(code);  // until the register is restarted
     device_.WaitForConnect();
     device_.SetAdminPassword();
-    device_.WaitForPrinting();  // or some registers refuse the question
+    waitForPrinting();  // or some registers refuse the question
 }
 
 bool FiscalDocument::hasReceiptOpen() try {
@@ -130,8 +132,20 @@ void FiscalDocument::withPaper(FunctionRef<void()> closing) try {
     closing();
 } catch (const EDriverError& error) {
     if (error.ErrorCode() != refusal::NoPaper || !isReceiptAwaitingPaper()) throw;
-    device_.WaitForPrinting();
+    waitForPrinting();
     closing();
+}
+
+// The customer waits as well: what his card has paid for this document grows no older. So that is
+// measured by the clock that dates payments.
+void FiscalDocument::waitForPrinting() {
+    const std::time_t before = std::time(nullptr);
+    device_.WaitForPrinting();
+    const std::time_t waited = std::time(nullptr) - before;
+    remember(device_.FSerialNumber, [&](RegisterMemory& memory) {
+        for (CardPayment& payment : memory.payments)
+            if (payment.call == Call()) payment.startedAt += waited;
+    });
 }
 
 bool FiscalDocument::isReceiptAwaitingPaper() {

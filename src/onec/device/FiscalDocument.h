@@ -72,6 +72,7 @@ class FiscalDocument : private DocumentRegister {
     bool hasReceiptOpen() override;
     void cancel();
     void withPaper(FunctionRef<void()> closing);
+    void waitForPrinting();
     bool isReceiptAwaitingPaper();
 
     TDevice1C& device_;
