@@ -33,8 +33,7 @@ class Shop3 : public testing::Test {
 
     // The form that 1C shows, filled in and sent back.
     std::string filled(const Till& to, int password = 30) {
-        EXPECT_EQ(object->call("ПолучитьПараметрыОборудования", {Variant("ККТ"), Variant()}),
-                  "True");
+        EXPECT_EQ(object->call("ПараметрыОборудования", {Variant("ККТ"), Variant()}), "True");
         const pugi::xml_document form = ParseXml(object->out[0]);
         const std::map<std::string, std::string> changed = {
             {"ConnectionType", "6"},
@@ -96,12 +95,16 @@ TEST_F(Shop3, LearnsWhatIsWrong) {
     EXPECT_EQ(object->call("Отключить", {Variant("99")}), "False");
     const std::string unknown = "-9: FFFFFFF7h, Устройство с таким ИДУстройства не подключено";
     EXPECT_EQ(object->lastError(), unknown);
-    EXPECT_EQ(object->call("ПолучитьПараметрыОборудования", {Variant("Весы"), Variant()}), "False");
+    EXPECT_EQ(object->call("ПараметрыОборудования", {Variant("Весы"), Variant()}), "False");
     EXPECT_EQ(object->lastError(), unknown);
     EXPECT_EQ(object->call("ПодключитьОборудование",
                            {Variant(), Variant("ККТ"), Variant("<Parameters><Parameter")}),
               "False");
     EXPECT_THAT(object->lastError(), StartsWith("-8: FFFFFFF8h, "));
+    EXPECT_EQ(object->call("УстановитьИнформациюПриложения", {Variant("<Parameters/>")}), "True");
+    EXPECT_EQ(object->call("АвтонастройкаОборудования",
+                           {Variant(), Variant(""), Variant(), Variant(false), Variant(LONG{0})}),
+              "False");
     EXPECT_EQ(object->call("УстановитьЛокализацию", {Variant("en"), Variant("")}), "False");
     EXPECT_EQ(object->lastError(), "-12: FFFFFFF4h, Не поддерживается в данной версии драйвера");
     EXPECT_THAT(connect(shop, 31), HasSubstr("Неверный пароль администратора"));
@@ -128,13 +131,13 @@ TEST_F(Shop3, SellsMarkedGoods) {
     const Variant id("1"), none;
     EXPECT_EQ(object->call("ОткрытьСмену", {id, Variant(input), none}), "True");
     EXPECT_EQ(object->call("ОткрытьСессиюРегистрацииКМ", {id}), "True");
-    EXPECT_EQ(object->call("ЗапроситьКМ", {id,
-                                           Variant("<RequestKM GUID=\"g\" "
-                                                   "MarkingCode=\"MDEyMzQ1Njc4OQ==\" "
-                                                   "PlannedStatus=\"1\"/>"),
-                                           none}),
+    EXPECT_EQ(object->call("ЗапросКМ", {id,
+                                        Variant("<RequestKM GUID=\"g\" "
+                                                "MarkingCode=\"MDEyMzQ1Njc4OQ==\" "
+                                                "PlannedStatus=\"1\"/>"),
+                                        none}),
               "True");
-    EXPECT_EQ(object->call("ПолучитьРезультатОбработкиКМ", {id, none, none}), "True");
+    EXPECT_EQ(object->call("ПолучитьРезультатыЗапросаКМ", {id, none, none}), "True");
     EXPECT_EQ(object->out[1], "0");
     EXPECT_EQ(object->call("ПодтвердитьКМ", {id, Variant("g"), Variant(LONG{0})}), "True");
     EXPECT_EQ(object->call("ЗакрытьСессиюРегистрацииКМ", {id}), "True");
