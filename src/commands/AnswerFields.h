@@ -71,6 +71,12 @@ void raw(TFiscalPrinter& printer, ByteView bytes) {
     assign<member>(printer, Bytes(bytes.begin(), bytes.end()));
 }
 
+// The host has not set these: a marking code is checked without them.
+inline void answeredTags(TFiscalPrinter& printer, ByteView bytes) {
+    printer.TLVData.assign(bytes.begin(), bytes.end());
+    printer.FUsedTLVData = printer.TLVData;
+}
+
 // In the register's code page, up to a zero byte.
 template <auto member>
 void deviceText(TFiscalPrinter& printer, ByteView bytes) {

@@ -7,8 +7,8 @@ namespace {
 
 // 0xFF0E: a tag of a registration. The whole report comes in blocks instead.
 void registrationTag(Printer& printer, const Answer& answer) {
-    printer.TLVData.assign(answer.payload.begin(), answer.payload.end());
-    if (printer.TagNumber == documents::wholeRegistration) printer.TLVData.clear();
+    const bool isWhole = printer.TagNumber == documents::wholeRegistration;
+    answeredTags(printer, isWhole ? ByteView() : answer.payload);
 }
 
 // 0xFF3C: the operator's receipt for a document

@@ -114,7 +114,7 @@ int bind(TFiscalPrinter& p, const Command& command) {
 
 }  // namespace
 
-// Tags that have gone out already, or that the marking server has answered, belong to another item.
+// Tags that have gone out already, or that the register has answered, belong to something else.
 int Check(TFiscalPrinter& p) try {
     return check(p, p.TLVData == p.FUsedTLVData ? Bytes() : p.TLVData);
 } catch (const std::exception& error) {
@@ -156,6 +156,7 @@ int SellMedicine(TFiscalPrinter& p) try {
     p.TagType = static_cast<std::int32_t>(TTagType::ttString);
     p.TagValueStr = left(p.UserAttributeValue, longestAttribute);
     if (const int code = storage::GetTagAsTLV(p)) return code;
+    p.FUsedTLVData = p.TLVData;
     const Command attribute = p.Cmd(0xFF4D).Password().Data(p.TLVData);
     const Command code = binding(p);
 

@@ -12,9 +12,7 @@ void serverPart(Printer& printer, ByteView bytes) {
     printer.KMServerErrorCode = part.empty() ? -1 : part[0];
     const bool hasStatus = part.size() > 1 && (part[0] == done || part[0] == doneWithoutData);
     printer.KMServerCheckingStatus = hasStatus ? part[1] : -1;
-    printer.TLVData.clear();
-    if (part.size() > 2 && part[0] == done) printer.TLVData.assign(part.begin() + 2, part.end());
-    printer.FUsedTLVData = printer.TLVData;
+    answeredTags(printer, part.size() > 2 && part[0] == done ? part.subspan(2) : ByteView());
 }
 
 // 0xFF61: a checked code

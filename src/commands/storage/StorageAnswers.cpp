@@ -57,7 +57,7 @@ constexpr AnswerField documentInBlocks[] = {
     {0, 2, number<&Printer::DocumentType>},
     {2, 2, number<&Printer::DataLength>},
 };
-constexpr AnswerField documentBlock[] = {{0, rest, raw<&Printer::TLVData>}};
+constexpr AnswerField documentBlock[] = {{0, rest, answeredTags}};
 
 // 0xFF40: the current shift
 constexpr AnswerField sessionState[] = {

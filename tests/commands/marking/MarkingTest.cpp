@@ -1,4 +1,5 @@
 #include "commands/PrinterFixture.h"
+#include "commands/documents/Documents.h"
 #include "commands/marking/Marking.h"
 #include "commands/marking/MarkingState.h"
 #include "commands/sales/Sales.h"
@@ -110,8 +111,13 @@ TEST_F(Marking, ChecksACode) {
 TEST_F(Marking, SendsNoTagsOfTheItemBefore) {
     device.answer("FF 4D", "FF 4D 00");
     device.answer("FF 0C", "FF 0C 00");
+    device.answer("FF 46", "FF 46 00");
     printer.CustomerEmail = "a@b";
+    printer.UserAttributeValue = "mdlp7/";
+    printer.RegistrationNumber = 1;
     const std::string unit = "3C 08 01 00 0B";
+    device.answer("FF 3B", "FF 3B 00 " + unit);
+    device.answer("FF 0E", "FF 0E 00 " + unit);
     const struct {
         const char* name;
         std::function<void()> before;
@@ -133,6 +139,13 @@ TEST_F(Marking, SendsNoTagsOfTheItemBefore) {
              storage::SetTLVDataHex(printer, unit);
              storage::FNSendTLVOperation(printer);
          },
+         "00"},
+        {"a document's", [&] { EXPECT_EQ(printer.WithPassword<0xFF3B>(), 0); }, "00"},
+        {"the host's behind it", [&] { storage::SetTLVDataHex(printer, unit); }, "05 " + unit},
+        {"the registration's", [&] { EXPECT_EQ(documents::RequestRegistration(printer), 0); },
+         "00"},
+        {"a medicine's",
+         [&] { EXPECT_EQ(marking::SellMedicine(printer), 0) << printer.ResultCodeDescription; },
          "00"},
     };
     for (const auto& [name, before, tags] : cases) {
