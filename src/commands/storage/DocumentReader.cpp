@@ -69,9 +69,20 @@ Bytes DocumentReader::readBlocks() {
     for (Bytes block = nextBlock(); !block.empty(); block = nextBlock()) {
         document.insert(document.end(), block.begin(), block.end());
         if (document.size() > longest) RaiseError(result::AnswerLength, GetRes(text::AnswerLength));
-        if (document.size() == announced_) break;
+        if (document.size() != announced_) continue;
+        hearTheEnd();
+        break;
     }
     return document;
+}
+
+// Some registers refuse all else until they have said that there is no more. The document is there,
+// whatever comes of this.
+void DocumentReader::hearTheEnd() try {
+    constexpr std::chrono::seconds most{2};
+    printer_.Execute(next_, most);
+} catch (const std::exception& error) {
+    printer_.Log().Debug("Behind the document: {}", error.what());
 }
 
 Bytes DocumentReader::nextBlock() try {

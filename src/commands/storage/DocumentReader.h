@@ -36,6 +36,7 @@ class DocumentReader {
     void begin(const Command& request);
     Bytes readBlocks();
     Bytes nextBlock();  // empty behind the last one
+    void hearTheEnd();
     Bytes exchange(const Command& command);
 
     TFiscalPrinter& printer_;

@@ -144,6 +144,8 @@ TEST_F(ArchivesOfTill, AreTheSameWhicheverAnswerWasLost) {
         device.misbehave(command, Fault::Cut, 0, occurrence);
         EXPECT_EQ(readAll(), archive) << command << " " << occurrence;
     }
+    till.stayBusyToTheEnd();
+    EXPECT_EQ(readAll(), archive) << "with all confirmations";
 }
 
 TEST_F(ArchivesOfTill, HoldNoHalfDocument) {

@@ -59,6 +59,25 @@ TEST_F(Documents, HaveNoHoleWhereABlockWasLost) {
     EXPECT_EQ(printer.ResultCode, refusal::NoDocument);
 }
 
+// Some are busy with a document until they have said that there is no more of it.
+TEST_F(Documents, LeaveTheRegisterFree) {
+    till.stayBusyToTheEnd();
+    const Bytes document = DocumentReader(printer).read(request());
+    EXPECT_EQ(sales::OpenDrawer(printer), 0) << printer.ResultCodeDescription;
+    EXPECT_EQ(DocumentReader(printer, 30).read(request()), document);
+    EXPECT_EQ(sales::OpenDrawer(printer), 0) << printer.ResultCodeDescription;
+
+    sent();
+    DocumentReader(printer).read(request());
+    const auto questions = static_cast<int>(sent().size()) - 1;
+    for (const Fault fault : {Fault::Cut, Fault::Deaf}) {
+        device.misbehave("FF 3B", fault, 0, questions);
+        EXPECT_EQ(DocumentReader(printer).read(request()), document) << "which is there";
+        EXPECT_EQ(printer.ResultCode, 0);
+        EXPECT_TRUE(device.behave());
+    }
+}
+
 TEST_F(Documents, ThatNobodyReadsToTheEndAreReadAway) {
     ASSERT_EQ(printer.Send(request()), 0);
     EXPECT_EQ(sales::OpenDrawer(printer), 0x73);

@@ -97,6 +97,7 @@ void requestDocument(State& state, Fields& fields, Bytes& answer) {
 void readDocument(State& state, Fields&, Bytes& answer) { append(answer, state.storage.readOn()); }
 
 void operatorReceipt(State& state, Fields& fields, Bytes& answer) {
+    if (state.storage.reading()) throw Refusal::WrongMode;
     const Signed& document = state.storage.find(fields.number(4));
     if (!document.sent) throw Refusal::NoDocument;
     append(answer, storageTimeBytes(document.time));

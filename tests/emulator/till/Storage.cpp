@@ -113,9 +113,11 @@ void Storage::addAnswer(std::size_t offset, const Bytes& piece) {
 void Storage::startReading(const Bytes& data) {
     unread_ = data;
     owesEmptyPiece_ = endsByEmptyPiece;
+    owesEnd_ = isBusyToTheEnd;
 }
 
 Bytes Storage::readOn() {
+    if (unread_.empty()) owesEnd_ = false;
     if (unread_.empty() && std::exchange(owesEmptyPiece_, false)) return {};
     if (unread_.empty()) throw Refusal::NoDocument;
     const auto end =

@@ -79,12 +79,12 @@ class Storage {
     void addAnswer(std::size_t offset, const Bytes& piece);  // the last one confirms the document
 
     // Reading a document piece by piece. Behind the last one comes a refusal, from some registers
-    // an empty piece first.
+    // an empty piece first. Some stay busy with a document until they have said so.
     std::size_t pieceSize = 128;
-    bool endsByEmptyPiece = false;
+    bool endsByEmptyPiece = false, isBusyToTheEnd = false;
     void startReading(const Bytes& data);
     Bytes readOn();
-    bool reading() const { return !unread_.empty(); }
+    bool reading() const { return !unread_.empty() || owesEnd_; }
 
   private:
     Begun begun_ = Begun::Nothing;
@@ -92,7 +92,7 @@ class Storage {
     std::set<int> refused_;
     std::vector<Signed> archive_;
     Bytes unread_;
-    bool owesEmptyPiece_ = false;
+    bool owesEmptyPiece_ = false, owesEnd_ = false;
     std::size_t answerLength_ = 0;
     Bytes answer_;
 };

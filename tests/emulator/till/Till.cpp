@@ -159,6 +159,11 @@ void Till::putOutPieces(std::size_t size, bool endsByEmptyPiece) {
     state_.storage.endsByEmptyPiece = endsByEmptyPiece;
 }
 
+void Till::stayBusyToTheEnd() {
+    const std::lock_guard guard(mutex_);
+    state_.storage.isBusyToTheEnd = true;
+}
+
 void Till::takeTagsFirst() {
     device_.setModel(27, 1, 14);
     device_.answer("F7 01",

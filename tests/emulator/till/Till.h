@@ -55,6 +55,7 @@ class Till {
     Bytes messageForOperator() const;
     // How documents and messages come out: so many bytes at a time.
     void putOutPieces(std::size_t size, bool endsByEmptyPiece = false);
+    void stayBusyToTheEnd();     // of a document, until the host has heard that there is no more
     void takeTagsFirst();        // ahead of their item, as some models do
     void refuseTag(int number);  // as a register of an older format would
     // From now on documents want a proof of this key, in hexadecimal; "" for none.
