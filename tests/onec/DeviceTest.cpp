@@ -112,6 +112,15 @@ TEST_F(Device1C, BeginsCleanlyForTheNewerStandards) {
     EXPECT_EQ(object.FAddressSiteInspections, "nalog.ru");
     EXPECT_EQ(object.GetFFDVersion(), "1.2");
 
+    // Firmware from before 2025 knows six rates.
+    for (const char* row : {"07", "08", "09", "0A"})
+        device.answer(std::string("1F 1E 00 00 00 06 ") + row, "1F 5D");
+    EXPECT_EQ(failure([&] { object.Open3(); }), "");
+    EXPECT_EQ(object.FTaxNames[5], "НДС 10/110");
+    EXPECT_EQ(object.FTaxNames[6] + object.FTaxNames[9], "");
+    device.misbehave("1F 1E 00 00 00 06 07", emulator::Fault::Cut);
+    EXPECT_NE(failure([&] { object.Open3(); }), "") << "the line was lost";
+
     device.takeCommands();
     object.Params.ODEnabled = true;
     std::string description;

@@ -1,5 +1,8 @@
 // What the register keeps in its tables, and what is sent before a document for its tags.
 
+#include <algorithm>
+
+#include "foundation/DriverError.h"
 #include "foundation/PrinterModel.h"
 #include "onec/device/Device1C.h"
 #include "onec/device/Tags1C.h"
@@ -48,10 +51,17 @@ void TDevice1C::WriteTableInt(int table, int row, int field, int value) {
     Do(&ITalvex49::WriteTable);
 }
 
+// Firmware from before 2025 has only the first six of them.
 void TDevice1C::ReadTaxNames() {
-    constexpr int taxes = 6, taxesOfOldRegisters = 4;
+    constexpr int taxes = 6, taxesOfOldRegisters = 4, taxesBefore2025 = 6;
     const int count = FOldKKT ? taxesOfOldRegisters : static_cast<int>(FTaxNames.size());
-    for (int i = 0; i < count; ++i) FTaxNames[i] = ReadTableStr(taxes, i + 1, 2);
+    for (int i = 0; i < count; ++i) try {
+            FTaxNames[i] = ReadTableStr(taxes, i + 1, 2);
+        } catch (const EDriverError& error) {
+            if (i < taxesBefore2025 || error.ErrorCode() < 0) throw;
+            std::fill(FTaxNames.begin() + i, FTaxNames.end(), "");
+            return;
+        }
 }
 
 void TDevice1C::ReadDepartments() {
