@@ -292,13 +292,16 @@ TEST(Documents1C, HoldValuesAs1CWritesThem) {
 TEST(Documents1C, KeepTheirTypes) {
     const auto document = ParseXml(
         "<a yes=\"Да\" no=\"FALSE\" n=\"12\" empty=\"\" price=\"1.5\" comma=\"1,5\" "
-        "when=\"2021-03-05T14:07:09\" late=\"2021-13-05T14:07:09\"/>");
+        "when=\"2021-03-05T14:07:09\" late=\"2021-13-05T14:07:09\" day=\"1990-02-03\" "
+        "none=\"0001-01-01\" month=\"1990-02\" hour=\"1990-02-03T14\"/>");
     const auto a = document.first_child();
     EXPECT_TRUE(LoadBool(a, "yes", true));
     EXPECT_FALSE(LoadBool(a, "no", true) || LoadBool(a, "absent", false));
     EXPECT_EQ(LoadIntegerDef(a, "empty", 4) + LoadInteger(a, "n", true), 16);
     EXPECT_EQ(LoadDecimal(a, "price", true), Currency{15'000});
     EXPECT_EQ(DateTimeToXML(LoadDateTime(a, "when", true)), "2021-03-05T14:07:09");
+    EXPECT_EQ(DateTimeToXML(LoadDateTime(a, "day", true)), "1990-02-03T00:00:00");
+    EXPECT_EQ(LoadDateTime(a, "none", true), 0);
     EXPECT_EQ(LoadDouble(a, "price", true) + LoadDouble(a, "empty", false), 1.5);
     const auto refused = [&](auto load, const char* attribute) -> std::string {
         try {
@@ -312,6 +315,8 @@ TEST(Documents1C, KeepTheirTypes) {
     EXPECT_EQ(refused(LoadDouble, "empty"), "Wrong Double XML Value empty: ");
     EXPECT_EQ(refused(LoadDecimal, "comma"), "Wrong Decimal XML Value comma: 1,5");
     EXPECT_EQ(refused(LoadDateTime, "late"), "Wrong format of DateTime late: 2021-13-05T14:07:09");
+    EXPECT_EQ(refused(LoadDateTime, "month"), "Wrong format of DateTime month: 1990-02");
+    EXPECT_EQ(refused(LoadDateTime, "hour"), "Wrong format of DateTime hour: 1990-02-03T14");
     EXPECT_EQ(refused(LoadBool, "absent"), "No XML attribute absent");
 }
 

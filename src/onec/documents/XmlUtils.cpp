@@ -41,14 +41,16 @@ Currency LoadDecimal(pugi::xml_node element, const char* attribute, bool require
 DATE LoadDateTime(pugi::xml_node element, const char* attribute, bool required) {
     if (!required && !HasAttribute(element, attribute)) return 0;
     const std::string text = LoadString(element, attribute);
-    if (text == "0001-01-01T00:00:00") return 0;
+    constexpr std::size_t dateAlone = 10;  // characters
+    const std::string moment = text.size() == dateAlone ? text + "T00:00:00" : text;
+    if (moment == "0001-01-01T00:00:00") return 0;
     DateTime time;
     int end = -1;
     const int read =
-        std::sscanf(text.c_str(), "%4d-%2d-%2d%*1[T ]%2d:%2d:%2d%n", &time.year, &time.month,
+        std::sscanf(moment.c_str(), "%4d-%2d-%2d%*1[T ]%2d:%2d:%2d%n", &time.year, &time.month,
                     &time.day, &time.hour, &time.minute, &time.second, &end);
     const auto date =
-        read == 6 && end == static_cast<int>(text.size()) ? toDate(time) : std::nullopt;
+        read == 6 && end == static_cast<int>(moment.size()) ? toDate(time) : std::nullopt;
     if (!date)
         throw std::runtime_error(fmt::format("Wrong format of DateTime {}: {}", attribute, text));
     return *date;
