@@ -5,6 +5,7 @@
 #include "dialogs/WindowHost.h"
 #include "emulator/till/Till.h"
 #include "foundation/Version.h"
+#include "platform/Machine.h"
 
 using namespace talvex;
 using testing::ElementsAre;
@@ -54,6 +55,24 @@ TEST_F(PropertyPage, ConnectsARegister) {
 
     driver = createDriver();  // as a new process would
     EXPECT_EQ(call(&ITalvex::Beep), 0);
+}
+
+TEST_F(PropertyPage, LeadsToTheRegisterThatTheProgramHasChosen) {
+    emulator::Till till(device);
+    connectTo(device.listen());
+    const std::string nowhere = "192.0.2.1", here = "127.0.0.1";
+    const std::pair<std::string, std::string> cases[] = {
+        {here, nowhere}, {"", here}, {GetCompName(), here},  // as every new device has it
+    };
+    for (const auto& [name, address] : cases) {
+        SCOPED_TRACE(name);
+        run({Set("ComputerName", name), Set("IPAddress", address), Set("UseIPAddress", false)});
+        open();
+        EXPECT_EQ(person.reads("Адрес:"), here);
+        person.clicks("Отмена");
+        EXPECT_EQ(closed(), 0);
+        EXPECT_EQ(call(&ITalvex::Beep), 0);
+    }
 }
 
 // As a cashier uses the machine's settings.
