@@ -50,7 +50,9 @@ class Service : public WindowHost {
 
 TEST_F(Service, SetsTheClock) {
     connectTo(device.listen());
+    set("Password", 1);
     openPage("01. Инициализация ФР");
+    person.enters("Пароль:", "30");
     person.clicks("03. Установить текущие дату и время");
     const auto commands = orders();
     ASSERT_EQ(commands.size(), 3u);
@@ -60,6 +62,9 @@ TEST_F(Service, SetsTheClock) {
                                       testing::StartsWith("21 1E 00 00 00 ")));
     EXPECT_EQ(person.reads("Результат"), "Результат: 0, Ошибок нет ");
     EXPECT_THAT(person.reads("Состояние ФР:"), HasSubstr("Режим:\n  "));
+    person.clicks("Закрыть");
+    closed();
+    EXPECT_EQ(property<int>("Password"), 1) << "the cashier goes on selling";
 }
 
 TEST_F(Service, DoesNothingForAScanner) {

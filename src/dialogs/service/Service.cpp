@@ -55,6 +55,11 @@ TfmService::TfmService(Driver& driver, QWidget* owner) : Window(driver, "Сер�
 
 }  // namespace
 
-void ShowService(Driver& driver, QWidget* owner) { TfmService(driver, owner).run(); }
+// The administrator's password, typed there for the register, is not the one to sell with.
+void ShowService(Driver& driver, QWidget* owner) {
+    const int password = driver.Get<int>("Password");
+    TfmService(driver, owner).run();
+    driver.Set("Password", password);
+}
 
 }  // namespace talvex
