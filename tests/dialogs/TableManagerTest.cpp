@@ -182,7 +182,10 @@ TEST_F(TableManager, ReportsWhatARegisterRefuses) {
 }
 
 TEST_F(TableManager, ShowsWhatTheRegisterMadeOfAValue) {
-    readTables({2});
+    readTables({2, 4});
+    TField& header = cell(4, 12, 1);
+    manager.WriteField(header, "   СПАСИБО  ");
+    EXPECT_EQ(header.Value, "   СПАСИБО") << "which stands in the middle";
     TField& name = cell(2, 1, 2);
     manager.WriteField(name, "Анна ☺");
     EXPECT_EQ(name.Value, "Анна ?");

@@ -199,7 +199,7 @@ void TTableManager::report(const TField& field, const std::string& current,
 void TTableManager::ReadField(TField& field) {
     const auto answer =
         driver_.Check(onCell(field, {Call("ReadTable"), Get("ValueOfFieldString")}));
-    field.Value = trim(answer.value<std::string>(0));
+    field.Value = trimRight(answer.value<std::string>(0));  // in front they centre a text
 }
 
 // The register has the last word on what became of the text.
